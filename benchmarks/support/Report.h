@@ -1,0 +1,26 @@
+#pragma once
+
+#include <chrono>
+#include <string_view>
+#include <vector>
+
+namespace bench {
+
+/// Prints one line of results: "name value unit".
+void report(std::string_view name, double value, std::string_view unit);
+
+/// The sample below which the given share (0 to 1) of all samples lies; there must be at least one.
+double percentile(std::vector<double> samples, double share);
+
+/// Real time since it was made, whatever a driven clock says.
+class Stopwatch {
+public:
+    double seconds() const { return std::chrono::duration<double>(std::chrono::steady_clock::now() - _start).count(); }
+    double milliseconds() const { return seconds() * 1e3; }
+    double microseconds() const { return seconds() * 1e6; }
+
+private:
+    std::chrono::steady_clock::time_point _start = std::chrono::steady_clock::now();
+};
+
+} // namespace bench

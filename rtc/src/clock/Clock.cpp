@@ -1,0 +1,85 @@
+#include "rtc/src/clock/Clock.h"
+
+#include <atomic>
+#include <cstdint>
+#include <ctime>
+
+namespace rtc {
+namespace {
+
+using std::chrono::nanoseconds;
+
+// A system clock that can be shifted or stopped. Readers take no lock; only the DrivenClock writes.
+class Source {
+public:
+    constexpr explicit Source(clockid_t id) : _id(id) {}
+
+    nanoseconds now() const {
+        const int64_t stopped = _stoppedAt.load();
+        return nanoseconds(stopped != Moving ? stopped : system() + _offset.load());
+    }
+
+    void stop() { _stoppedAt = now().count(); }
+
+    void resume() {
+        if (_stoppedAt != Moving)
+            _offset = _stoppedAt - system();
+        _stoppedAt = Moving;
+    }
+
+    void shift(nanoseconds span) { (_stoppedAt != Moving ? _stoppedAt : _offset) += span.count(); }
+
+    void reset() {
+        _offset = 0;
+        _stoppedAt = Moving;
+    }
+
+private:
+    static constexpr int64_t Moving = INT64_MIN;
+
+    int64_t system() const {
+        timespec time{};
+        clock_gettime(_id, &time);
+        return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
+    }
+
+    const clockid_t _id;
+    std::atomic<int64_t> _offset = 0;
+    std::atomic<int64_t> _stoppedAt = Moving;
+};
+
+constinit Source monotonic(CLOCK_BOOTTIME);
+constinit Source wall(CLOCK_REALTIME);
+
+} // namespace
+
+nanoseconds monotonicTime() {
+    return monotonic.now();
+}
+
+nanoseconds wallTime() {
+    return wall.now();
+}
+
+DrivenClock::DrivenClock(Mode mode) {
+    if (mode == Frozen) {
+        monotonic.stop();
+        wall.stop();
+    }
+}
+
+DrivenClock::~DrivenClock() {
+    monotonic.resume();
+    wall.reset();
+}
+
+void DrivenClock::advance(nanoseconds span) {
+    monotonic.shift(span);
+    wall.shift(span);
+}
+
+void DrivenClock::setWallTime(nanoseconds sinceEpoch) {
+    wall.shift(sinceEpoch - wall.now());
+}
+
+} // namespace rtc

@@ -1,0 +1,42 @@
+# What ./run, ./test and ./bench share. Sourced; leaves the shell in the project's top folder.
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+jobs=${MIROVO_JOBS:-$(nproc)}
+
+fail() {
+    echo "$(basename "$0"): $*" >&2
+    exit 1
+}
+
+install_missing() {
+    command -v dpkg-query >/dev/null || fail "this is no Debian system: install the likes of scripts/packages.txt, then use cmake --preset dev"
+    local wanted missing
+    wanted=$(grep -v '^#' scripts/packages.txt | grep . | sort)
+    # shellcheck disable=SC2086
+    missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' $wanted 2>/dev/null |
+        sed -n 's/ installed$//p' | sort -u) | xargs)
+    [ -n "$missing" ] || return 0
+
+    local root=()
+    if [ "$(id -u)" != 0 ]; then
+        { command -v sudo && sudo -v; } >/dev/null 2>&1 || fail "as root, run: apt-get install $missing"
+        root=(sudo)
+    fi
+    echo "Installing $missing" >&2
+    # shellcheck disable=SC2086
+    { "${root[@]}" apt-get update -qq &&
+        "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $missing; } >&2 ||
+        fail "could not install $missing"
+}
+
+# build PRESET [TARGET...]; its progress goes to the standard error.
+build() {
+    local preset=$1
+    shift
+    install_missing
+    if [ ! -f "build/$preset/build.ninja" ]; then
+        cmake --preset "$preset" --log-level=WARNING >/dev/null || fail "could not configure build/$preset"
+    fi
+    ninja -C "build/$preset" -j "$jobs" $([ -t 2 ] || echo --quiet) "$@" >&2 || fail "the build failed (build/$preset)"
+}
