@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Common/Exception.h"
+#include "Common/Handle.h"
+#include "Common/IputStream.h"
+#include "Common/Stream.h"
+#include "Common/String.h"
+
+#include <utility>
+
+// How a call ends. A result code has the outcome in its high half and the version that served the call in its low
+// half. The reply of a failure holds two Strings: a location and a reason.
+namespace Common {
+
+enum Outcome : int {
+    OutcomeDone = 0,
+    OutcomeOtherVersion = 1, ///< the reply lists the versions that are served
+    OutcomeRefused = 2,      ///< or the connection was lost: another endpoint may do
+    OutcomeNoAdapter = 3,
+    OutcomeRelocate = 4, ///< the object lives elsewhere
+    OutcomeTimeout = 5,
+    OutcomeException = 6,
+};
+
+constexpr int resultCode(Outcome outcome) {
+    return outcome << 16;
+}
+constexpr int outcomeOf(int result) {
+    return result >> 16;
+}
+constexpr bool isFailure(int result) {
+    return outcomeOf(result) > OutcomeOtherVersion;
+}
+
+/// Takes the result of an asynchronous call: exactly once, with no lock of the framework held, on a processor thread
+/// unless the call could not even be started. What it throws is swallowed.
+class AgentAsync : public virtual Shared {
+public:
+    virtual void cmdResult(int result, const Handle<IputStream>& reply, const Handle<Shared>& userData) = 0;
+};
+
+/// A completion made of a function of (int result, const Handle<IputStream>& reply).
+template <class Function>
+Handle<AgentAsync> makeAsync(Function function) {
+    struct Completion final : AgentAsync {
+        explicit Completion(Function f) : function(std::move(f)) {}
+        void cmdResult(int result, const Handle<IputStream>& reply, const Handle<Shared>&) override {
+            function(result, reply);
+        }
+        Function function;
+    };
+    return makeHandle<Completion>(std::move(function));
+}
+
+/// The reply of a failure, and the failure that such a reply tells of (what can't be read of it stays empty).
+Stream encodeFailure(const Exception& failure);
+Exception decodeFailure(const Handle<IputStream>& reply);
+
+/// Throws the failure that the result stands for, if it does; otherwise returns it.
+int checkResult(int result, const Handle<IputStream>& reply);
+/// Hands a failure to a completion, if there is one, at once and on this thread.
+void callAsyncException(const Handle<AgentAsync>& async, const Exception& failure, const Handle<Shared>& userData);
+
+/// The reason that came with the last reply or failure that this thread has read.
+String getLastReason();
+void setLastReason(const String& reason);
+void setExceptionReason(const Exception& failure);
+/// Takes the reason at the end of a reply, which may be missing, for the last one.
+void readReason(const Handle<IputStream>& reply);
+
+} // namespace Common
