@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QString>
+#include <QVariantMap>
+
+namespace mirovo {
+
+/// What a signal fails with. For the errors that the app makes itself, the domain is the message for the user.
+struct Error {
+    static inline const QString urlDomain = QStringLiteral("NSURLErrorDomain");
+    static inline const QString responseDomain = QStringLiteral("MirovoResponseErrorDomain");
+    static inline const QString mapperDomain = QStringLiteral("MirovoMapperErrorDomain");
+    static inline const QString commandDomain = QStringLiteral("MirovoCommandErrorDomain");
+    /// The key of `userInfo` under which an error explains itself to a developer.
+    static inline const QString descriptionKey = QStringLiteral("description");
+
+    QString domain;
+    qint64 code = 0;
+    QVariantMap userInfo = {};
+
+    static Error described(const QString& domain, qint64 code, const QString& description);
+
+    QString description() const;
+    /// The message of an error alert: a general text for transport failures, otherwise the domain.
+    QString displayText() const;
+
+    bool operator==(const Error& other) const { return domain == other.domain && code == other.code; }
+};
+
+} // namespace mirovo
