@@ -1,0 +1,211 @@
+#pragma once
+
+#include "Common/Connection.h"
+#include "Common/Net.h"
+#include "Common/ServerCall.h"
+#include "rtc/src/Common/transport/CallData.h"
+#include "rtc/src/Common/transport/ConnectionManagerI.h"
+#include "rtc/src/Common/transport/PendingCalls.h"
+#include "rtc/src/Common/transport/RawDataQueue.h"
+
+#include <atomic>
+#include <map>
+#include <mutex>
+
+namespace Common {
+
+/// What TCP and UDP connections share: their life and their pair (ConnectionI.cpp), calls and call data
+/// (ConnectionCalls.cpp), and the way of requests and raw data to those who take them (ConnectionRouting.cpp).
+///
+/// Calls and call data belong to the connection's events and need no lock. The mutex makes a change of state one step;
+/// nothing is called, and no other lock taken, under it. Any thread may use the public side, with no lock held.
+///
+/// A UDP connection may have a TCP connection to the same peer as its pair child, which carries the traffic while UDP
+/// does not get through.
+class ConnectionI : public EventArray, public Connection, public NetReceiver {
+public:
+    enum Type { Udp, Tcp };
+
+    ~ConnectionI() override;
+
+    Handle<NetReceiver> getNetReceiver() override;
+    Handle<ObjectAgent> createAgent(const String& objectId, bool cached) override;
+    Handle<ObjectAgent> createAgent(const ObjectId& objectId, bool cached) override;
+    bool addServer(const String& identity, const Handle<ObjectServer>& server) override;
+    void removeServer(const String& identity) override;
+    /// The adapter must be a `RequestRouter`.
+    bool setAdapter(const Handle<Adapter>& adapter) override;
+    void setRequestReceiver(const Handle<RequestReceiver>& receiver) override;
+    void setTimeout(int seconds) override;
+    String getProtocol() override;
+    Handle<NetSender> getSender() override { return _sender; }
+    Handle<NetSender> getActiveSender() override;
+    bool isReleased() override { return _released; }
+    void release() override;
+    void setListener(const Handle<ConnectionListener>& listener) override;
+    void setDataReceiver(const Handle<DataReceiver>& receiver, bool inProcessor) override;
+    using Connection::sendData;
+    bool sendData(int first, int second, const Stream& data) override;
+
+    /// False when it is released. Otherwise the call gets one result, which may be before this returns.
+    bool addCall(const Handle<OutgoingCall>& call, bool urgent);
+    /// Has the reply of an answered call sent.
+    void addReply(Handle<EventBase> serverCall);
+    /// Whether a reply has come, here or on the pair child, since a request last could not be sent.
+    bool hasReplied() const { return _replied || _pairReplied; }
+    /// "tcp:10.0.0.1/40000->10.0.0.2/443"; empty until it has a sender.
+    String toString() const { return _text; }
+
+    /// For an accepted peer, or a sender of one's own.
+    void attachSender(const Handle<NetSender>& sender);
+    /// For an outgoing connection, which the manager then keeps under `key`. It may block to look the host up.
+    bool connect(const String& host, int port, const String& key);
+    void setPairChild(const Handle<ConnectionI>& child);
+
+    /// Ends it at once, with its pair child; the calls that wait go to the pair parent or fail.
+    void close();
+    bool isClosed() const { return _closed; }
+    /// Closes it when it has been silent for its time-out, waits for no reply, and no pair parent needs it.
+    bool closeIfIdle();
+    /// Has it look after its time-outs and its peer, if anything is due.
+    void requestCheck();
+
+    const Type type;
+
+protected:
+    ConnectionI(const Handle<ConnectionManagerI>& manager, Type type, bool secure, int zipThreshold);
+
+    /// What the transport's socket side has for its event side.
+    struct EventRecvDataI final : EventBase {
+        EventRecvDataI(Backlog& backlog, Stream bytes, unsigned run)
+            : EventBase(RecvData), data(std::move(bytes)), run(run), share(backlog, size_t(data.size())) {}
+        Stream data;
+        const unsigned run; ///< UDP: changes where the units do not continue those before
+        const Backlog::Share share;
+    };
+
+    // The transport. All but `sendRawData` and `isKeepAliveDue` are called by events.
+    virtual void onReceived(EventRecvDataI& event) = 0;
+    /// May keep the unit back until `flush`.
+    virtual bool sendUnit(uint8_t typeByte, Stream& payload) = 0;
+    /// False when the units kept back are lost.
+    virtual bool flush() { return true; }
+    virtual bool sendRawData(NetSender& sender, int first, int second, const Stream& data) = 0;
+    /// The peer has sent what can't be decoded.
+    virtual void onDataError() = 0;
+    virtual void onClosed() = 0;
+    virtual bool isKeepAliveDue(unsigned now) = 0;
+    virtual void keepAlive(unsigned now) = 0;
+
+    // For the transport, on any thread.
+    void queueReceived(Stream bytes, unsigned run = 0);
+    void recvRawData(int first, int second, Stream data);
+    void deliverRawData(DataReceiver& receiver, int first, int second, const Stream& data);
+    void markConnected();
+    void markActive();
+    /// Whether calls wait although nothing has been sent for a while.
+    bool isWaitingInSilence(unsigned now) const;
+    /// Logs `what` and the connection's text.
+    void report(int level, const String& what) const;
+
+    // For the transport, in events.
+    void recvUnit(uint8_t typeByte, Stream payload);
+    void sendSignal(DataType signal);
+    /// Logs, forgets what was half received, and calls `onDataError`.
+    void rejectData(int level, const String& what);
+    void dropFragments() { _reassembly.clear(); }
+    /// The peer does not answer: the pair child takes over, or the connection closes.
+    void markLost();
+
+    const Handle<ConnectionManagerI> _manager;
+    const bool _secure;
+    Backlog _backlog;
+    std::atomic<bool> _connected = false;
+    /// The path is to be tried and kept up although no call needs it.
+    std::atomic<bool> _probe = false;
+    Handle<DataReceiver> _dataReceiver;
+    std::atomic<bool> _recvInProcessor = false;
+
+private:
+    enum class Ending { Release, RemoteRelease, Close };
+
+    // Life and pair
+    bool adopt(const Handle<NetSender>& sender, const String& key);
+    void end(Ending ending);
+    void notifyState(bool connected);
+    void onPairChanged();
+    void setReplied(bool replied);
+    bool hasPairHadItsTurn(unsigned now) const;
+    Handle<ConnectionI> preferredChild();
+    void probeChild();
+    void finishClose();
+    void queueEvent(Handle<EventBase> event, bool urgent);
+
+    // Calls
+    void onProcEvent(EventBase& event) override;
+    void onBatchEnd() override;
+    bool placeCall(const Handle<OutgoingCall>& call, bool urgent);
+    void onRequestEvent(const Handle<OutgoingCall>& call);
+    void sendRequest(const Handle<OutgoingCall>& call);
+    bool sendCallData(DataType dataType, Stream payload);
+    bool sendUnits(uint8_t typeByte, Stream payload);
+    void flushUnits();
+    void onSendRefused(const Handle<OutgoingCall>& call);
+    void failUnsendable(const Handle<OutgoingCall>& call);
+    void recvCallData(uint8_t typeByte, Stream& payload);
+    void onRecvReply(const Stream& message);
+    void checkCalls();
+    void handToChild(const Handle<OutgoingCall>& call, ConnectionI& child);
+    void failPending(const char* reason);
+    void failCall(const Handle<OutgoingCall>& call, const Exception& failure);
+    void complete(const Handle<OutgoingCall>& call, int result, const Stream& reply);
+
+    // Routing
+    void onRecvRequest(const Stream& message);
+    void route(const Handle<ServerCallI>& call);
+    Handle<ObjectServer> findServer(const String& identity);
+    template <class T>
+    Handle<T> ownOrParents(Handle<T> ConnectionI::*member);
+    template <class T>
+    void bind(Handle<T>& member, const Handle<T>& value);
+    void unbindReceivers();
+    void drainRawData();
+
+    const int _zipThreshold;
+    Handle<NetSender> _sender;
+    String _text;
+    std::atomic<unsigned> _timeout;
+    std::atomic<unsigned> _lastActiveTicks;
+    std::atomic<unsigned> _lastCallSendTicks;
+    std::atomic<bool> _checkQueued = false;
+    std::atomic<bool> _replied = false;
+
+    // Changed under the mutex, as is `_connected`.
+    std::mutex _mutex;
+    std::atomic<bool> _disconnected = false;
+    std::atomic<bool> _released = false;
+    std::atomic<bool> _closed = false;
+    std::atomic<bool> _closeDone = false;
+    Handle<ConnectionI> _pairChild;
+    Handle<ConnectionI> _pairParent;
+    std::atomic<bool> _pairReplied = false;
+    std::atomic<bool> _pairConnected = false;
+    std::atomic<unsigned> _pairConnectedTicks = 0;
+    std::map<String, Handle<ObjectServer>> _servers;
+
+    Handle<RequestRouter> _adapter;
+    Handle<RequestReceiver> _requestReceiver;
+    Handle<ConnectionListener> _listener;
+    RawDataQueue _rawData;
+    unsigned _rawDataLost = 0; ///< belongs to the job that delivers it
+
+    // These belong to the events.
+    PendingCalls _calls;
+    std::vector<int> _unflushedCalls;
+    int _unflushedBytes = 0;
+    Reassembly _reassembly;
+    String _lastIdText; ///< most requests are for the same object as the one before
+    ObjectId _lastId;
+};
+
+} // namespace Common
