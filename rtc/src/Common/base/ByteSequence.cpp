@@ -1,0 +1,54 @@
+#include "Common/ByteSequence.h"
+
+#include <functional>
+
+namespace Common {
+
+int ByteSequence::compareLocked(const ByteSequence& other) const noexcept {
+    if (this == &other)
+        return 0;
+    // In the order of their addresses, or two threads that compare the same pair could wait for each other.
+    const bool mineFirst = std::less<>()(this, &other);
+    const std::lock_guard first(mineFirst ? _lock : other._lock);
+    const std::lock_guard second(mineFirst ? other._lock : _lock);
+    const int difference = size() - other.size();
+    return difference != 0 ? difference : view().compare(other.view());
+}
+
+bool ByteSequence::byteAt(int index, unsigned char& out) const noexcept {
+    const std::lock_guard guard(_lock);
+    if (index < 0 || index >= size())
+        return false;
+    out = static_cast<unsigned char>(_buffer.data()[index]);
+    return true;
+}
+
+const char* ByteSequence::lendBytes(int& len, int pos) const noexcept {
+    const std::lock_guard guard(_lock);
+    if (pos < 0 || pos >= size()) {
+        len = 0;
+        return "";
+    }
+    if (_lentState == Lent::Outdated) {
+        _lent = _buffer;
+        _lentState = Lent::Bytes;
+    }
+    len = size() - pos;
+    return _lent.data() + pos;
+}
+
+const char* ByteSequence::lendText(int& len) const {
+    const std::lock_guard guard(_lock);
+    len = size();
+    if (len == 0)
+        return "";
+    if (_lentState != Lent::BytesAndNul) {
+        // The NUL is claimed like any other byte, so nobody who shares the block can write over it.
+        _lent = _buffer;
+        *_lent.appendSpace(1) = '\0';
+        _lentState = Lent::BytesAndNul;
+    }
+    return _lent.data();
+}
+
+} // namespace Common

@@ -1,0 +1,107 @@
+#include "Common/Stream.h"
+
+#include "Common/Util.h"
+
+#include <algorithm>
+#include <ostream>
+
+namespace Common {
+
+void Stream::swap(Stream& other) noexcept {
+    Stream mine = *this;
+    *this = other;
+    other = std::move(mine);
+}
+
+Stream Stream::slice(int pos, int len) const {
+    return Stream(inspect([&](const Buffer& bytes) { return bytes.slice(pos, len, Buffer::Headroom); }));
+}
+
+void Stream::putTail(const void* data, int len) {
+    change([&](Buffer& bytes) { bytes.append(toView(data, len)); });
+}
+
+void Stream::putTail(const Stream& other) {
+    const Buffer tail = other.buffer();
+    change([&](Buffer& bytes) { bytes.append(tail); });
+}
+
+char* Stream::getTailBuf(int len) {
+    return len > 0 ? change([&](Buffer& bytes) { return bytes.appendSpace(len); }) : nullptr;
+}
+
+char* Stream::getHeadBuf(int len) {
+    return len > 0 ? change([&](Buffer& bytes) { return growHead(bytes, len); }) : nullptr;
+}
+
+char* Stream::growHead(Buffer& bytes, int len) {
+    char* space = bytes.prependSpace(len);
+    if (_readPos != NoCursor)
+        _readPos += len;
+    return space;
+}
+
+void Stream::cutHead(int len) noexcept {
+    if (len <= 0)
+        return;
+    change([&](Buffer& bytes) {
+        bytes.cutHead(len);
+        _readPos -= len;
+        dropLostCursor();
+    });
+}
+
+void Stream::cutTail(int len) noexcept {
+    change([&](Buffer& bytes) {
+        bytes.cutTail(len);
+        dropLostCursor();
+    });
+}
+
+void Stream::dropLostCursor() noexcept {
+    if (_readPos < 0 || _readPos > size() || empty())
+        _readPos = NoCursor;
+}
+
+bool Stream::setReadPos(int pos) noexcept {
+    return inspect([&](const Buffer& bytes) {
+        _readPos = pos >= 0 && pos < bytes.size() ? pos : NoCursor;
+        return _readPos != NoCursor;
+    });
+}
+
+int Stream::remaining() const noexcept {
+    return inspect([&](const Buffer&) { return unread(); });
+}
+
+bool Stream::getBool(bool& out) noexcept {
+    unsigned char byte = 0;
+    if (!getByte(byte))
+        return false;
+    out = byte != 0;
+    return true;
+}
+
+bool Stream::getStream(Stream& out, int len) {
+    bool complete = true;
+    out = Stream(inspect([&](const Buffer& bytes) {
+        complete = len <= unread();
+        const int count = complete || len > Buffer::CopyLimit ? std::min(len, unread()) : 0;
+        if (count <= 0)
+            return Buffer();
+        Buffer part = bytes.slice(_readPos, count, Buffer::Headroom);
+        _readPos += count;
+        return part;
+    }));
+    return complete;
+}
+
+std::ostream& operator<<(std::ostream& out, const Stream& stream) {
+    const Buffer bytes = stream.buffer();
+    const char* separator = "";
+    for (const unsigned char byte : bytes.view())
+        out << std::exchange(separator, " ") << formatString("%02X", byte);
+    return out;
+}
+
+} // namespace Common

@@ -1,0 +1,132 @@
+#include "Common/String.h"
+
+#include "rtc/src/Common/base/Blanks.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <clocale>
+#include <cstdlib>
+#include <limits>
+#include <ostream>
+
+namespace Common {
+namespace {
+
+int toIndex(std::size_t found) {
+    return found == std::string_view::npos ? -1 : static_cast<int>(found);
+}
+
+// The app's toolkit sets the user's locale, whose decimal point may be a comma.
+locale_t plainLocale() {
+    static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
+    return locale;
+}
+
+template <class Number, class Parse>
+Number parseWhole(const Buffer& bytes, Number fallback, Parse parse) {
+    const std::string text(withoutBlanks(bytes.view()));
+    char* end = nullptr;
+    const Number value = parse(text.c_str(), &end);
+    return !text.empty() && end == text.c_str() + text.size() ? value : fallback;
+}
+
+String formatDouble(double value) {
+    constexpr int Decimals = 6;
+    std::array<char, std::numeric_limits<double>::max_exponent10 + Decimals + 4> digits;
+    const char* end = std::to_chars(digits.begin(), digits.end(), value, std::chars_format::fixed, Decimals).ptr;
+    std::string_view text(digits.data(), end - digits.data());
+    while (text.ends_with('0'))
+        text.remove_suffix(1);
+    if (text.ends_with('.'))
+        text.remove_suffix(1);
+    return text;
+}
+
+} // namespace
+
+String::String(double value) : String(formatDouble(value)) {}
+
+void String::swap(String& other) noexcept {
+    String mine = *this;
+    *this = other;
+    other = std::move(mine);
+}
+
+void String::append(const char* text, int len) {
+    change([&](Buffer& bytes) { bytes.append(toView(text, len)); });
+}
+
+String& String::operator+=(const char* text) {
+    append(text);
+    return *this;
+}
+
+String& String::operator+=(const String& other) {
+    const Buffer tail = other.buffer();
+    change([&](Buffer& bytes) { bytes.append(tail); });
+    return *this;
+}
+
+void String::trim() noexcept {
+    change([](Buffer& bytes) {
+        const std::string_view kept = withoutBlanks(bytes.view());
+        bytes.cutHead(static_cast<int>(kept.data() - bytes.data()));
+        bytes.cutTail(bytes.size() - static_cast<int>(kept.size()));
+    });
+}
+
+String String::substr(int pos, int len) const {
+    return String(inspect([&](const Buffer& bytes) { return bytes.slice(pos, len, 0); }));
+}
+
+std::string String::str() const {
+    return inspect([](const Buffer& bytes) { return std::string(bytes.view()); });
+}
+
+long long String::toLong(long long fallback) const {
+    return parseWhole(buffer(), fallback, [](const char* text, char** end) { return std::strtoll(text, end, 0); });
+}
+
+double String::toDouble(double fallback) const {
+    return parseWhole(buffer(), fallback,
+                      [](const char* text, char** end) { return strtod_l(text, end, plainLocale()); });
+}
+
+int String::find(const char* needle, int pos, int len) const noexcept {
+    const std::string_view wanted = toView(needle, len);
+    if (wanted.empty())
+        return -1;
+    return inspect([&](const Buffer& bytes) { return toIndex(bytes.view().find(wanted, std::max(pos, 0))); });
+}
+
+int String::rfind(const char* needle, int pos, int len) const noexcept {
+    const std::string_view wanted = toView(needle, len);
+    if (wanted.empty())
+        return -1;
+    return inspect(
+        [&](const Buffer& bytes) { return toIndex(bytes.view().rfind(wanted, pos < 0 ? bytes.size() : pos)); });
+}
+
+int String::findFirstOf(const char* set, int pos, int len) const noexcept {
+    return inspect(
+        [&](const Buffer& bytes) { return toIndex(bytes.view().find_first_of(toView(set, len), std::max(pos, 0))); });
+}
+
+bool String::matchAt(int pos, const char* text, int len) const noexcept {
+    const std::string_view wanted = toView(text, len);
+    return wanted.empty() || inspect([&](const Buffer& bytes) {
+               return pos >= 0 && pos < bytes.size() && bytes.view().substr(pos).starts_with(wanted);
+           });
+}
+
+bool String::startsWith(const String& prefix) const noexcept {
+    const Buffer wanted = prefix.buffer();
+    return matchAt(0, wanted.data(), wanted.size());
+}
+
+std::ostream& operator<<(std::ostream& out, const String& text) {
+    return out << text.buffer().view();
+}
+
+} // namespace Common
