@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <sys/stat.h>
 
@@ -23,7 +24,11 @@ bool decodeBase64(const String& text, Stream& out) {
 
 std::array<unsigned char, 16> md5(std::string_view bytes) {
     // Looking the algorithm up costs more than the digest of a short text.
-    static const EVP_MD* const algorithm = EVP_MD_fetch(nullptr, "MD5", nullptr);
+    static const EVP_MD* const algorithm = [] {
+        // Detached threads may still be making calls while the process exits.
+        OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+        return EVP_MD_fetch(nullptr, "MD5", nullptr);
+    }();
     std::array<unsigned char, 16> digest{};
     if (!algorithm || !EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, algorithm, nullptr))
         throw Exception("md5 is not available");
