@@ -25,8 +25,8 @@ public:
     virtual int send(int, int, const Stream& data) { return send(data); }
     virtual int send(int, int, const unsigned char* data, int len) { return send(data, len); }
 
-    /// Lets the receiver go without telling it. A call into the receiver that has already begun may still end after
-    /// this returns. Dropping the last handle closes too, but the receiver often holds one.
+    /// Lets the receiver go without telling it. A call that is under way or queued may still reach it after this
+    /// returns. Dropping the last handle closes too, but the receiver often holds one.
     virtual void close() {}
 
     /// False while a TCP connection is being made or is congested; `onConnReady` or `onSendReady` ends that.
@@ -98,8 +98,8 @@ public:
                                       const Handle<NetReceiver>& receiver) = 0;
 
     /// A reliable stream over datagrams (Common/NetStream.h); a negative `startPos` means none.
-    virtual Handle<NetStream> createStream(const Handle<StreamReceiver>& receiver, int realtime, long long startPos,
-                                           int securityHead) = 0;
+    virtual Handle<NetStream> createStream(const Handle<StreamReceiver>& receiver, bool realtime, long long startPos,
+                                           bool securityHead) = 0;
 
     /// "Network.HostMaps" ("from:to;from:to", IPv4 addresses that `connect` replaces) and the emulator's
     /// "NetEmulator.Udp." + "Send" or "Recv" + "Delay", "Jitter", "BufTime" (ms), "Loss" (per mille) or "BwKbps".

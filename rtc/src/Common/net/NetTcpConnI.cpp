@@ -1,0 +1,149 @@
+#include "rtc/src/Common/net/NetTcpConnI.h"
+
+#include "Common/Time.h"
+#include "rtc/src/Common/net/Sockets.h"
+
+namespace Common {
+namespace {
+
+constexpr unsigned CongestedBytes = 512 * 1024;
+constexpr unsigned MaxQueuedBytes = 64 * 1024 * 1024;
+constexpr size_t MaxPacketsPerWrite = 256;
+constexpr size_t ReadBytes = 64 * 1024;
+
+} // namespace
+
+Handle<NetTcpConnI> NetTcpConnI::connect(const std::shared_ptr<NetContext>& context, const net_addr& local,
+                                         const net_addr& remote, const Handle<NetReceiver>& receiver) {
+    Descriptor socket = socket_tcp_conn(local, remote);
+    if (!socket)
+        return {};
+    const Handle<NetTcpConnI> conn = new NetTcpConnI(context, std::move(socket), remote, receiver);
+    return conn->_entity.watch(*conn, true, "net_tcp_conn") ? conn : nullptr;
+}
+
+Handle<NetTcpConnI> NetTcpConnI::adopt(const std::shared_ptr<NetContext>& context, Descriptor accepted) {
+    const net_addr remote = socket_peer_addr(accepted.get());
+    const Handle<NetTcpConnI> conn = new NetTcpConnI(context, std::move(accepted), remote, {});
+    return conn->_entity.watch(*conn, true, "net_tcp_accept") ? conn : nullptr;
+}
+
+NetTcpConnI::NetTcpConnI(const std::shared_ptr<NetContext>& context, Descriptor socket, const net_addr& remote,
+                         const Handle<NetReceiver>& receiver)
+    : NetSocket(context, std::move(socket)), _remote(remote), _receiver(receiver) {}
+
+void NetTcpConnI::attachReceiver(const Handle<NetReceiver>& receiver) {
+    const std::lock_guard lock(_mutex);
+    if (_entity.removed())
+        _context->notices.post(NetNotices::ConnClose, receiver);
+    else
+        _receiver = receiver;
+}
+
+int NetTcpConnI::send(const Stream& data) {
+    const int size = data.size();
+    if (size <= 0)
+        return size;
+    const std::lock_guard lock(_mutex);
+    if (_entity.removed() || _queue.totalSize() > MaxQueuedBytes)
+        return -1;
+
+    const bool waitingForRoom = !_queue.empty();
+    _queue.append(data, getCurTicks());
+    if (!waitingForRoom) {
+        flush();
+        if (!_queue.empty())
+            _entity.setWantWrite(true);
+    }
+    if (_queue.totalSize() >= CongestedBytes)
+        _congested = true;
+    return size;
+}
+
+void NetTcpConnI::flush() {
+    while (!_queue.empty()) {
+        std::array<iovec, MaxPacketsPerWrite> pieces;
+        size_t count = 0;
+        size_t offered = 0;
+        for (auto packet = _queue.begin(); packet != _queue.end() && count < pieces.size(); ++packet) {
+            const auto bytes = packet->data.bytes();
+            pieces[count++] = {const_cast<unsigned char*>(bytes.data()), bytes.size()};
+            offered += bytes.size();
+        }
+
+        const int sent = _entity.send({pieces.data(), count}, _remote);
+        if (sent <= 0) {
+            if (_entity.removed())
+                _context->notices.post(NetNotices::ConnClose, shut());
+            return;
+        }
+        _queue.commitSize(sent);
+        _context->sent.count(sent + TrafficMeter::TcpHeaders);
+        if (static_cast<size_t>(sent) < offered)
+            return;
+    }
+}
+
+void NetTcpConnI::onWrite() {
+    markReady();
+    const std::lock_guard lock(_mutex);
+    flush();
+    if (!_queue.empty())
+        return;
+    _entity.setWantWrite(false);
+    if (std::exchange(_congested, false))
+        _context->notices.post(NetNotices::SendReady, _receiver);
+}
+
+void NetTcpConnI::onRead() {
+    std::array<unsigned char, ReadBytes> buffer;
+    const int count = _entity.recv(buffer, _remote);
+    if (count < 0) {
+        closeOnError();
+        return;
+    }
+    _context->received.count(count + TrafficMeter::TcpHeaders);
+    markReady();
+    if (const Handle<NetReceiver> receiver = _receiver)
+        receiver->recvData(0, 0, buffer.data(), count);
+}
+
+void NetTcpConnI::markReady() {
+    if (!_ready && !_ready.exchange(true))
+        _context->notices.post(NetNotices::ConnReady, _receiver);
+}
+
+void NetTcpConnI::close() {
+    Handle<NetReceiver> releasedAfterUnlock;
+    const std::lock_guard lock(_mutex);
+    releasedAfterUnlock = shut();
+}
+
+void NetTcpConnI::closeOnError() {
+    const std::lock_guard lock(_mutex);
+    _context->notices.post(NetNotices::ConnClose, shut());
+}
+
+Handle<NetReceiver> NetTcpConnI::shut() {
+    _entity.close();
+    _queue.clear();
+    return std::exchange(_receiver, nullptr);
+}
+
+bool NetTcpConnI::canSend() {
+    const std::lock_guard lock(_mutex);
+    return _ready && !_entity.removed() && _queue.totalSize() < CongestedBytes;
+}
+
+void NetTcpConnI::setBufSize(int sendBuf, int recvBuf) {
+    _entity.use(false, [&](int fd) {
+        socket_set_buffers(fd, sendBuf, recvBuf);
+        return true;
+    });
+}
+
+bool NetTcpConnI::getRemote(String& host, int& port) {
+    return !_entity.removed() && net_addr_to_text(_remote, host, port);
+}
+
+} // namespace Common
