@@ -58,6 +58,9 @@ Exception decodeFailure(const Handle<IputStream>& reply);
 
 /// Throws the failure that the result stands for, if it does; otherwise returns it.
 int checkResult(int result, const Handle<IputStream>& reply);
+/// Hands a result to a completion on this thread, and swallows what that throws. A reply that can't be opened becomes
+/// a failure.
+void tellResult(AgentAsync& async, int result, const Stream& reply, const Handle<Shared>& userData) noexcept;
 /// Hands a failure to a completion, if there is one, at once and on this thread.
 void callAsyncException(const Handle<AgentAsync>& async, const Exception& failure, const Handle<Shared>& userData);
 

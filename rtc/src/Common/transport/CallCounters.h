@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/RateCounter.h"
+#include "Common/Time.h"
 #include "rtc/src/Common/transport/Peak.h"
 
 namespace Common {

@@ -5,6 +5,7 @@
 #include "Common/ServerCall.h"
 #include "rtc/src/Common/transport/CallData.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
+#include "rtc/src/Common/transport/Messages.h"
 #include "rtc/src/Common/transport/PendingCalls.h"
 #include "rtc/src/Common/transport/RawDataQueue.h"
 
@@ -90,12 +91,16 @@ protected:
     virtual bool sendUnit(uint8_t typeByte, Stream& payload) = 0;
     /// False when the units kept back are lost.
     virtual bool flush() { return true; }
-    virtual bool sendRawData(NetSender& sender, int first, int second, const Stream& data) = 0;
+    virtual bool sendRawData(NetSender& sender, int first, int second, Stream escaped) = 0;
     /// The peer has sent what can't be decoded.
     virtual void onDataError() = 0;
     virtual void onClosed() = 0;
     virtual bool isKeepAliveDue(unsigned now) = 0;
     virtual void keepAlive(unsigned now) = 0;
+
+    // Both transports mark what is not raw data with FF FF, and raw data that begins so gets a third FF.
+    static bool isMarked(std::string_view bytes);
+    static std::string_view unescapeRawData(std::string_view bytes);
 
     // For the transport, on any thread.
     void queueReceived(Stream bytes, unsigned run = 0);
@@ -128,16 +133,21 @@ protected:
 
 private:
     enum class Ending { Release, RemoteRelease, Close };
+    /// What the connection and its pair child together come to.
+    enum class Reach { Connecting, Up, Lost };
 
     // Life and pair
     bool adopt(const Handle<NetSender>& sender, const String& key);
     void end(Ending ending);
-    void notifyState(bool connected);
+    Reach reach() const;
+    template <class Change>
+    void changeState(Change change);
+    void tellListener(ConnectionListener& listener);
     void onPairChanged();
     void setReplied(bool replied);
-    bool hasPairHadItsTurn(unsigned now) const;
     Handle<ConnectionI> preferredChild();
     void probeChild();
+    Handle<ConnectionI> pairPartner();
     void finishClose();
     void queueEvent(Handle<EventBase> event, bool urgent);
 
@@ -147,14 +157,17 @@ private:
     bool placeCall(const Handle<OutgoingCall>& call, bool urgent);
     void onRequestEvent(const Handle<OutgoingCall>& call);
     void sendRequest(const Handle<OutgoingCall>& call);
-    bool sendCallData(DataType dataType, Stream payload);
+    void sendReply(const Reply& reply);
+    bool pack(uint8_t& typeByte, Stream& payload);
     bool sendUnits(uint8_t typeByte, Stream payload);
     void flushUnits();
     void onSendRefused(const Handle<OutgoingCall>& call);
     void failUnsendable(const Handle<OutgoingCall>& call);
     void recvCallData(uint8_t typeByte, Stream& payload);
+    bool unpack(Stream& payload);
     void onRecvReply(const Stream& message);
     void checkCalls();
+    bool isPairSwitchDue(unsigned now) const;
     void handToChild(const Handle<OutgoingCall>& call, ConnectionI& child);
     void failPending(const char* reason);
     void failCall(const Handle<OutgoingCall>& call, const Exception& failure);
@@ -163,12 +176,14 @@ private:
     // Routing
     void onRecvRequest(const Stream& message);
     void route(const Handle<ServerCallI>& call);
+    const ObjectId* parseObjectId(const String& text);
     Handle<ObjectServer> findServer(const String& identity);
     template <class T>
     Handle<T> ownOrParents(Handle<T> ConnectionI::*member);
     template <class T>
     void bind(Handle<T>& member, const Handle<T>& value);
     void unbindReceivers();
+    void unbindAll();
     void drainRawData();
 
     const int _zipThreshold;

@@ -76,6 +76,7 @@ private:
     Handle<ConnectionI> make(const String& protocol, int zipThreshold);
     Handle<ConnectionI> open(const String& endpointText, const String& key);
     std::vector<Entry> nextToVisit(List& list);
+    void moveToRelease(Place& place);
     void closeEach();
 
     Handle<AgentFactory> _agents;

@@ -33,6 +33,11 @@ public:
 
 protected:
     OutgoingCall() : EventBase(SendRequest) {}
+
+private:
+    friend class ConnectionI;
+
+    bool _refusedOnce = false; ///< by one connection of a pair, which has given it to the other
 };
 
 } // namespace Common

@@ -10,7 +10,7 @@
 namespace Common {
 
 /// The requests that a connection has sent and that wait for their replies. One thread at a time changes it; any may
-/// ask the two const questions.
+/// ask the const questions.
 class PendingCalls {
 public:
     struct Expired {
@@ -29,14 +29,16 @@ public:
     /// Looks at each call every three seconds. Its own time-out ends it no sooner than six seconds after it was sent.
     std::vector<Expired> takeExpired(unsigned now, unsigned connectionTimeout);
 
-    bool empty() const { return _empty.load(std::memory_order_relaxed); }
+    size_t size() const { return _size.load(std::memory_order_relaxed); }
+    bool empty() const { return size() == 0; }
     /// Whether `takeExpired` would look at a call.
     bool isLookDue(unsigned now) const;
 
 private:
     struct Entry {
+        Entry(Handle<OutgoingCall> call, unsigned now) : call(std::move(call)), sentTicks(now), lookedTicks(now) {}
         Handle<OutgoingCall> call;
-        int id;
+        int id = 0;
         unsigned sentTicks;
         unsigned lookedTicks;
     };
@@ -46,7 +48,7 @@ private:
     uint32_t _nextId;
     std::list<Entry> _entries; ///< by `lookedTicks`
     std::unordered_map<int, std::list<Entry>::iterator> _byId;
-    std::atomic<bool> _empty = true;
+    std::atomic<size_t> _size = 0;
     std::atomic<unsigned> _oldestLook = 0;
 };
 

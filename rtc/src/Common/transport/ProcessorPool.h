@@ -44,11 +44,15 @@ private:
     enum class State { Waiting, Running, Stopped };
 
     void serve(Processor& processor);
+    bool takeWork(Processor& processor, Work& work);
+    void finishTurn(Work& work, Lock& lock);
     bool park(Processor& processor, Lock& lock);
-    void runTurn(Work& work, Lock& lock);
+    void setWorking(Processor& processor, bool working);
     void onBlocked(Processor& processor);
-    void dispatch(Lock& lock);
-    void startThread(Lock& lock);
+    void dispatchAndUnlock(Lock& lock);
+    void startThreadAndUnlock(Lock& lock);
+    void seeToEventsAndUnlock(Lock& lock);
+    void dismissLongestIdle();
     Processor* ownProcessor() const;
 
     std::mutex _mutex;

@@ -1,0 +1,281 @@
+#include "rtc/src/Common/transport/ConnectionI.h"
+
+#include "Common/Log.h"
+#include "Common/Random.h"
+#include "Common/Time.h"
+#include "rtc/src/Common/transport/Guarded.h"
+
+#include <algorithm>
+
+namespace Common {
+namespace {
+
+/// How long a connection may still come up by itself once its pair child has.
+constexpr int PairHeadStartMs = 1000;
+
+String describe(NetSender& sender) {
+    String localHost, remoteHost;
+    int localPort = 0, remotePort = 0;
+    sender.getLocal(localHost, localPort);
+    sender.getRemote(remoteHost, remotePort);
+    return sender.getProtocol() + ":" + localHost + "/" + String(localPort) + "->" + remoteHost + "/" +
+           String(remotePort);
+}
+
+} // namespace
+
+ConnectionI::ConnectionI(const Handle<ConnectionManagerI>& manager, Type type, bool secure, int zipThreshold)
+    : type(type), _manager(manager), _secure(secure), _zipThreshold(zipThreshold),
+      _timeout(manager->connectionTimeout()), _lastActiveTicks(getCurTicks()), _lastCallSendTicks(getCurTicks()),
+      _calls(getRand(UINT_MAX)) {}
+
+ConnectionI::~ConnectionI() {
+    if (!_calls.empty())
+        assertPrint("_calls.size() == 0");
+}
+
+Handle<NetReceiver> ConnectionI::getNetReceiver() {
+    return this;
+}
+
+String ConnectionI::getProtocol() {
+    return String(_secure ? "s" : "") + (type == Tcp ? "tcp" : "udp");
+}
+
+Handle<NetSender> ConnectionI::getActiveSender() {
+    const Handle<ConnectionI> child = preferredChild();
+    return child ? child->getActiveSender() : _sender;
+}
+
+void ConnectionI::setTimeout(int seconds) {
+    _timeout = unsigned(std::clamp(seconds, 6, INT_MAX / 1000)) * 1000;
+    if (const Handle<ConnectionI> child = _pairChild)
+        child->setTimeout(seconds);
+}
+
+void ConnectionI::report(int level, const String& what) const {
+    if (isLogged(level))
+        log(level, "Common", what + ":" + toString());
+}
+
+void ConnectionI::queueEvent(Handle<EventBase> event, bool urgent) {
+    _manager->events->addEvent(*this, std::move(event), urgent);
+}
+
+void ConnectionI::markActive() {
+    _lastActiveTicks.store(getCurTicks(), std::memory_order_relaxed);
+}
+
+// Getting a sender
+
+void ConnectionI::attachSender(const Handle<NetSender>& sender) {
+    adopt(sender, {});
+}
+
+bool ConnectionI::connect(const String& host, int port, const String& key) {
+    // An outgoing UDP connection learns only by trying whether anybody is there.
+    _probe = type == Udp;
+    const Handle<NetSender> sender = _manager->driver->connect(type == Tcp ? "tcp" : "udp", "", 0, host, port, this);
+    if (!sender)
+        log(LogError, "Common", "ConnectionI::connect connect failed:" + host + ":" + String(port));
+    return sender && adopt(sender, key);
+}
+
+/// The socket may have failed, and the connection closed, before its sender is known here.
+bool ConnectionI::adopt(const Handle<NetSender>& sender, const String& key) {
+    _text = describe(*sender);
+    std::unique_lock lock(_mutex);
+    if (_closeDone) {
+        lock.unlock();
+        sender->close();
+        return true;
+    }
+    const Handle<NetSender> previous = _sender;
+    _sender = sender;
+    lock.unlock();
+    if (previous)
+        assertPrint("!_sender");
+    return _manager->addConnection(this, key);
+}
+
+// State
+
+ConnectionI::Reach ConnectionI::reach() const {
+    if (_connected || _pairConnected)
+        return Reach::Up;
+    return _disconnected ? Reach::Lost : Reach::Connecting;
+}
+
+/// Makes the change under the mutex, and then tells those whom it concerns. A connection that is lost closes.
+template <class Change>
+void ConnectionI::changeState(Change change) {
+    std::unique_lock lock(_mutex);
+    const Reach before = reach();
+    change();
+    const Reach after = reach();
+    if (after == before || after == Reach::Connecting)
+        return;
+    const Handle<ConnectionI> parent = _pairParent;
+    const Handle<ConnectionListener> listener = _listener;
+    lock.unlock();
+
+    if (parent)
+        parent->onPairChanged();
+    if (listener)
+        _manager->events->post([self = Handle(this), listener] { self->tellListener(*listener); });
+    if (after == Reach::Lost && !_released)
+        close();
+}
+
+void ConnectionI::tellListener(ConnectionListener& listener) {
+    guarded("ExecuterConnChangedI::execute", *this, [&] {
+        if (reach() == Reach::Up)
+            listener.onConnected(this);
+        else
+            listener.onDisconnected(this);
+    });
+}
+
+void ConnectionI::markConnected() {
+    if (_connected)
+        return;
+    changeState([&] {
+        if (_released)
+            return;
+        _connected = true;
+        _disconnected = false;
+    });
+}
+
+void ConnectionI::markLost() {
+    if (_disconnected)
+        return;
+    changeState([&] {
+        _disconnected = true;
+        _connected = false;
+    });
+    failPending("agent-error:connection closed:");
+}
+
+// The pair
+
+void ConnectionI::setPairChild(const Handle<ConnectionI>& child) {
+    child->_pairParent = this;
+    std::unique_lock lock(_mutex);
+    if (_released) {
+        lock.unlock();
+        return child->close();
+    }
+    _pairChild = child;
+    lock.unlock();
+    onPairChanged();
+}
+
+/// Reads the child's state instead of being told it, so that two reports can't overtake each other.
+void ConnectionI::onPairChanged() {
+    changeState([&] {
+        if (!_pairChild)
+            return;
+        _pairReplied = _pairChild->_replied.load();
+        const bool connected = _pairChild->_connected;
+        if (connected && !_pairConnected)
+            _pairConnectedTicks = getCurTicks();
+        _pairConnected = connected;
+    });
+}
+
+void ConnectionI::setReplied(bool replied) {
+    if (_replied == replied)
+        return;
+    _replied = replied;
+    if (const Handle<ConnectionI> parent = _pairParent)
+        parent->onPairChanged();
+}
+
+bool ConnectionI::isPairSwitchDue(unsigned now) const {
+    return _pairConnected && !_connected && int(now - _pairConnectedTicks) >= PairHeadStartMs;
+}
+
+/// The pair child while it is to carry the traffic.
+Handle<ConnectionI> ConnectionI::preferredChild() {
+    if (_connected || !_pairConnected)
+        return {};
+    return _disconnected || isPairSwitchDue(getCurTicks()) ? _pairChild : nullptr;
+}
+
+void ConnectionI::probeChild() {
+    if (const Handle<ConnectionI> child = _pairChild)
+        child->_probe.store(true, std::memory_order_relaxed);
+}
+
+/// The other connection of the pair, if it is up.
+Handle<ConnectionI> ConnectionI::pairPartner() {
+    Handle<ConnectionI> partner = _pairChild;
+    if (!partner)
+        partner = _pairParent;
+    return partner && partner->_connected ? partner : nullptr;
+}
+
+// The end
+
+void ConnectionI::release() {
+    end(Ending::Release);
+    unbindReceivers();
+}
+
+void ConnectionI::close() {
+    end(Ending::Close);
+}
+
+bool ConnectionI::closeIfIdle() {
+    const unsigned lastActive = _lastActiveTicks;
+    if (getCurTicks() - lastActive < _timeout || !_calls.empty())
+        return false;
+    if (const Handle<ConnectionI> parent = _pairParent; parent && !parent->_released)
+        return false;
+    close();
+    return true;
+}
+
+void ConnectionI::end(Ending ending) {
+    const Handle<ConnectionI> self = this;
+    const bool closing = ending == Ending::Close;
+    bool isNew = false;
+    Handle<ConnectionI> child;
+    changeState([&] {
+        isNew = closing ? !_closed : !_released;
+        if (!isNew)
+            return;
+        _released = _disconnected = true;
+        _connected = _pairConnected = false;
+        _closed = closing;
+        child = std::move(_pairChild);
+    });
+    if (!isNew)
+        return;
+    _manager->retire(*this);
+    if (ending != Ending::RemoteRelease)
+        queueEvent(makeHandle<EventBase>(closing ? EventBase::Close : EventBase::Release), false);
+    if (child)
+        closing ? child->close() : child->release();
+}
+
+void ConnectionI::finishClose() {
+    static const Handle<NetSender> refusing = makeHandle<DummySender>();
+    flushUnits();
+    std::unique_lock lock(_mutex);
+    _closeDone = true;
+    const Handle<NetSender> sender = _sender;
+    _sender = refusing;
+    lock.unlock();
+
+    failPending("agent-error:connection closed:");
+    onClosed();
+    if (sender)
+        sender->close();
+    _pairParent.reset();
+    unbindAll();
+    dropFragments();
+}
+
+} // namespace Common

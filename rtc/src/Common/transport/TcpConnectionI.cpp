@@ -1,0 +1,173 @@
+#include "rtc/src/Common/transport/TcpConnectionI.h"
+
+#include "Common/Log.h"
+#include "Common/Random.h"
+#include "Common/Time.h"
+
+namespace Common {
+namespace {
+
+constexpr int LengthSize = 4;
+constexpr int MarkSize = 2;
+constexpr int SeedSize = 4;
+constexpr int MaxFrameLength = 0x4000000;
+
+constexpr int ConnectTimeoutMs = 6000;
+constexpr int ProbeIntervalMs = 8000;
+constexpr int AliveTimeoutMs = 30000;
+
+} // namespace
+
+TcpConnectionI::TcpConnectionI(const Handle<ConnectionManagerI>& manager, bool secure, int zipThreshold)
+    : ConnectionI(manager, Tcp, secure, zipThreshold), _createdTicks(getCurTicks()), _lastAliveTicks(_createdTicks) {}
+
+void TcpConnectionI::recvData(int, int, const unsigned char* data, int len) {
+    if (len <= 0)
+        return;
+    if (_backlog.isFull()) {
+        report(LogWarning, "TcpConnectionI::recvData backlog full");
+        return close();
+    }
+    markHeard();
+    queueReceived(Stream(data, len));
+}
+
+void TcpConnectionI::onConnReady() {
+    markHeard();
+    markConnected();
+}
+
+void TcpConnectionI::onConnClose() {
+    report(LogDebug, "TcpConnectionI::onConnClose");
+    close();
+}
+
+void TcpConnectionI::markHeard() {
+    markActive();
+    _awaitingAlive.store(false, std::memory_order_relaxed);
+    _probe.store(false, std::memory_order_relaxed);
+}
+
+void TcpConnectionI::onReceived(EventRecvDataI& event) {
+    markConnected();
+    if (_received.empty())
+        _received = std::move(event.data);
+    else
+        _received += event.data;
+
+    int pos = 0;
+    while (!isClosed() && _received.size() - pos >= LengthSize) {
+        const int length = loadBigEndian<int>(_received.view().data() + pos);
+        if (length < 1 || length > MaxFrameLength)
+            return rejectData(LogWarning, "TcpConnectionI::__onRecvData invalid dataLen:" + String(length));
+        if (_received.size() - pos - LengthSize < length)
+            break;
+        recvFrame(pos + LengthSize, length);
+        pos += LengthSize + length;
+    }
+    _received.cutHead(pos);
+}
+
+/// Each message gets bytes of its own unless it is large: whoever keeps it would otherwise keep all that came with it.
+void TcpConnectionI::recvFrame(int pos, int length) {
+    const std::string_view content = _received.view().substr(size_t(pos), size_t(length));
+    const auto tail = [&](size_t size) {
+        const int skipped = length - int(size);
+        return int(size) >= _received.size() / 16 ? _received.slice(pos + skipped, int(size))
+                                                  : Stream(content.data() + skipped, int(size));
+    };
+    if (!isMarked(content))
+        return recvRawData(0, 0, tail(unescapeRawData(content).size()));
+    const auto typeByte = uint8_t(content[MarkSize]);
+    const std::string_view payload = content.substr(MarkSize + 1);
+    if (_secure)
+        recvScrambled(typeByte, payload);
+    else
+        recvUnit(typeByte, tail(payload.size()));
+}
+
+void TcpConnectionI::recvScrambled(uint8_t typeByte, std::string_view bytes) {
+    if (!_recvKeys) {
+        if (bytes.size() < SeedSize)
+            return rejectData(LogInfo, "TcpConnectionI::recv too small data");
+        _recvKeys.emplace(loadBigEndian<uint32_t>(bytes.data()));
+        bytes.remove_prefix(SeedSize);
+    }
+    Stream payload;
+    _recvKeys->apply(bytes.data(), payload.getTailBuf(int(bytes.size())), bytes.size());
+    recvUnit(typeByte, std::move(payload));
+}
+
+bool TcpConnectionI::sendUnit(uint8_t typeByte, Stream& payload) {
+    const bool withSeed = _secure && !_sendKeys;
+    const int length = MarkSize + 1 + (withSeed ? SeedSize : 0) + payload.size();
+    char* out = _unsent.getTailBuf(LengthSize + length);
+    const auto put = [&](auto number) {
+        storeBigEndian(out, number);
+        out += sizeof number;
+    };
+    put(length);
+    put(uint16_t(0xFFFF));
+    put(typeByte);
+    if (withSeed) {
+        const uint32_t seed = getRand(UINT_MAX);
+        _sendKeys.emplace(seed);
+        put(seed);
+    }
+    const std::string_view bytes = payload.view();
+    if (_secure)
+        _sendKeys->apply(bytes.data(), out, bytes.size());
+    else
+        bytes.copy(out, bytes.size());
+    return true;
+}
+
+bool TcpConnectionI::flush() {
+    markActive();
+    const Handle<NetSender> sender = getSender();
+    if (!sender)
+        assertPrint("_sender");
+    const bool sent = sender && sender->send(_unsent) > 0;
+    _unsent.clear();
+    if (sent)
+        _peersKeys = _sendKeys;
+    else
+        _sendKeys = _peersKeys;
+    return sent;
+}
+
+bool TcpConnectionI::sendRawData(NetSender& sender, int first, int second, Stream escaped) {
+    if (escaped.size() > MaxFrameLength)
+        return false;
+    escaped.putHeadInt(escaped.size());
+    return sender.send(first, second, escaped) > 0;
+}
+
+TcpConnectionI::Due TcpConnectionI::whatIsDue(unsigned now) {
+    if (isReleased())
+        return Due::Nothing;
+    if (!_connected && int(now - _createdTicks) > ConnectTimeoutMs)
+        return Due::Close;
+    const int sinceCheckAlive = int(now - _lastAliveTicks);
+    if (_awaitingAlive)
+        return sinceCheckAlive >= AliveTimeoutMs ? Due::Close : Due::Nothing;
+    if (_probe && sinceCheckAlive >= ProbeIntervalMs)
+        return Due::Probe;
+    return isWaitingInSilence(now) ? Due::CheckAlive : Due::Nothing;
+}
+
+void TcpConnectionI::keepAlive(unsigned now) {
+    const Due due = whatIsDue(now);
+    if (due == Due::Nothing)
+        return;
+    if (due == Due::Close)
+        return close();
+    _probe = false;
+    _lastAliveTicks = now;
+    _awaitingAlive = true;
+    sendSignal(DataCheckAlive);
+    if (due == Due::CheckAlive)
+        report(LogDebug, "TcpConnectionI send DataCheckAlive");
+}
+
+} // namespace Common

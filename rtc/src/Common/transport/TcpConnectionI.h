@@ -1,0 +1,50 @@
+#pragma once
+
+#include "rtc/src/Common/net/Keystream.h"
+#include "rtc/src/Common/transport/ConnectionI.h"
+
+#include <optional>
+
+namespace Common {
+
+/// A connection over "tcp" or "stcp". Each frame is a length and that many bytes: FF FF and a unit of call data, or raw
+/// data. On "stcp" the payloads of the units are scrambled, and the first of each direction carries the seed.
+class TcpConnectionI final : public ConnectionI {
+public:
+    TcpConnectionI(const Handle<ConnectionManagerI>& manager, bool secure, int zipThreshold);
+
+    using NetReceiver::recvData;
+    void recvData(int, int, const unsigned char* data, int len) override;
+    void onConnReady() override;
+    void onConnClose() override;
+
+private:
+    enum class Due { Nothing, Close, Probe, CheckAlive };
+
+    void onReceived(EventRecvDataI& event) override;
+    bool sendUnit(uint8_t typeByte, Stream& payload) override;
+    bool flush() override;
+    bool sendRawData(NetSender& sender, int first, int second, Stream escaped) override;
+    void onDataError() override { close(); }
+    void onClosed() override { _received.clear(); }
+    bool isKeepAliveDue(unsigned now) override { return whatIsDue(now) != Due::Nothing; }
+    void keepAlive(unsigned now) override;
+
+    void markHeard();
+    void recvFrame(int pos, int length);
+    void recvScrambled(uint8_t typeByte, std::string_view bytes);
+    Due whatIsDue(unsigned now);
+
+    const unsigned _createdTicks;
+    std::atomic<unsigned> _lastAliveTicks;    ///< when the last check-alive was sent
+    std::atomic<bool> _awaitingAlive = false; ///< nothing has arrived since
+
+    // These belong to the events.
+    Stream _received; ///< the beginning of the next frame
+    Stream _unsent;   ///< the frames of this batch
+    std::optional<Keystream> _recvKeys;
+    std::optional<Keystream> _sendKeys;
+    std::optional<Keystream> _peersKeys; ///< `_sendKeys` without `_unsent`, for when that is refused
+};
+
+} // namespace Common
