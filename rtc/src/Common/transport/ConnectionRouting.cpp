@@ -188,9 +188,7 @@ std::string_view ConnectionI::unescapeRawData(std::string_view bytes) {
 
 void ConnectionI::recvRawData(int first, int second, Stream data) {
     if (const Handle<ConnectionI> parent = _pairParent)
-        return parent->recvRawData(first, second, std::move(data));
-    if (_backlog.isFull())
-        return;
+        return parent->_backlog.isFull() ? close() : parent->recvRawData(first, second, std::move(data));
     Backlog::Share share(_backlog, size_t(data.size()));
     if (_rawData.push({first, second, std::move(data), std::move(share)}))
         _manager->events->post([self = Handle(this)] { self->drainRawData(); });

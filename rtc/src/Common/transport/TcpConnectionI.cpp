@@ -22,12 +22,8 @@ TcpConnectionI::TcpConnectionI(const Handle<ConnectionManagerI>& manager, bool s
     : ConnectionI(manager, Tcp, secure, zipThreshold), _createdTicks(getCurTicks()), _lastAliveTicks(_createdTicks) {}
 
 void TcpConnectionI::recvData(int, int, const unsigned char* data, int len) {
-    if (len <= 0)
+    if (len <= 0 || closeIfFlooded())
         return;
-    if (_backlog.isFull()) {
-        report(LogWarning, "TcpConnectionI::recvData backlog full");
-        return close();
-    }
     markHeard();
     queueReceived(Stream(data, len));
 }
@@ -40,6 +36,16 @@ void TcpConnectionI::onConnReady() {
 void TcpConnectionI::onConnClose() {
     report(LogDebug, "TcpConnectionI::onConnClose");
     close();
+}
+
+/// The socket can't be asked to wait, and bytes of a stream can't be skipped.
+bool TcpConnectionI::closeIfFlooded() {
+    if (!_backlog.isFull())
+        return false;
+    if (!isClosed())
+        report(LogWarning, "TcpConnectionI::recvData backlog full");
+    close();
+    return true;
 }
 
 void TcpConnectionI::markHeard() {
@@ -56,7 +62,7 @@ void TcpConnectionI::onReceived(EventRecvDataI& event) {
         _received += event.data;
 
     int pos = 0;
-    while (!isClosed() && _received.size() - pos >= LengthSize) {
+    while (!isClosed() && _received.size() - pos >= LengthSize && !closeIfFlooded()) {
         const int length = loadBigEndian<int>(_received.view().data() + pos);
         if (length < 1 || length > MaxFrameLength)
             return rejectData(LogWarning, "TcpConnectionI::__onRecvData invalid dataLen:" + String(length));

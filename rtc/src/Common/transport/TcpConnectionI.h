@@ -30,6 +30,7 @@ private:
     bool isKeepAliveDue(unsigned now) override { return whatIsDue(now) != Due::Nothing; }
     void keepAlive(unsigned now) override;
 
+    bool closeIfFlooded();
     void markHeard();
     void recvFrame(int pos, int length);
     void recvScrambled(uint8_t typeByte, std::string_view bytes);

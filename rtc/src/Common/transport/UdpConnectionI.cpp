@@ -21,6 +21,10 @@ void UdpConnectionI::recvData(int first, int second, const unsigned char* data, 
     if (_manager->networkChanged)
         _manager->networkChanged = false;
 
+    // The peer's stream sends it again, and slows down.
+    if (_backlog.isFull())
+        return;
+
     const std::string_view datagram(reinterpret_cast<const char*>(data), size_t(len));
     if (isMarked(datagram))
         return recvPacket(datagram.substr(data[2] == PacketEscape ? 3 : 2));
@@ -40,9 +44,6 @@ void UdpConnectionI::onConnClose() {
 void UdpConnectionI::recvPacket(std::string_view packet) {
     if (isClosed())
         return report(LogWarning, "ConnectionI::onProcEvent closed:EventRecvData");
-    // The peer sends it again, and slows down.
-    if (_backlog.isFull())
-        return;
     if (const Handle<NetStream> stream = openStream())
         stream->recvPacket(packet.data(), int(packet.size()));
     else
