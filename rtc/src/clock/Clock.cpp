@@ -3,6 +3,8 @@
 #include <atomic>
 #include <cstdint>
 #include <ctime>
+#include <mutex>
+#include <set>
 
 namespace rtc {
 namespace {
@@ -51,6 +53,17 @@ private:
 constinit Source monotonic(CLOCK_BOOTTIME);
 constinit Source wall(CLOCK_REALTIME);
 
+struct Observers {
+    std::mutex mutex;
+    std::set<const std::function<void()>*> callbacks;
+};
+
+// Never destroyed, since an observer may be a static object itself.
+Observers& observers() {
+    static auto* const all = new Observers;
+    return *all;
+}
+
 } // namespace
 
 nanoseconds monotonicTime() {
@@ -76,10 +89,23 @@ DrivenClock::~DrivenClock() {
 void DrivenClock::advance(nanoseconds span) {
     monotonic.shift(span);
     wall.shift(span);
+    const std::lock_guard lock(observers().mutex);
+    for (const auto* onAdvance : observers().callbacks)
+        (*onAdvance)();
 }
 
 void DrivenClock::setWallTime(nanoseconds sinceEpoch) {
     wall.shift(sinceEpoch - wall.now());
+}
+
+ClockObserver::ClockObserver(std::function<void()> onAdvance) : _onAdvance(std::move(onAdvance)) {
+    const std::lock_guard lock(observers().mutex);
+    observers().callbacks.insert(&_onAdvance);
+}
+
+ClockObserver::~ClockObserver() {
+    const std::lock_guard lock(observers().mutex);
+    observers().callbacks.erase(&_onAdvance);
 }
 
 } // namespace rtc

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 
 // The one clock of the real-time stack. Everything that measures or stamps time reads it, so a test that moves it
 // moves all time-outs together.
@@ -30,6 +31,19 @@ public:
     void advance(std::chrono::nanoseconds span);
     /// Sets the date, as the user of a phone may; the monotonic time is not touched.
     void setWallTime(std::chrono::nanoseconds sinceEpoch);
+};
+
+/// Wakes a thread that sleeps until some time when a DrivenClock skips ahead. `onAdvance` runs on the advancing thread,
+/// under a lock that all observers share, and never after the destructor; it should only signal.
+class ClockObserver {
+public:
+    explicit ClockObserver(std::function<void()> onAdvance);
+    ~ClockObserver();
+    ClockObserver(const ClockObserver&) = delete;
+    ClockObserver& operator=(const ClockObserver&) = delete;
+
+private:
+    const std::function<void()> _onAdvance;
 };
 
 } // namespace rtc

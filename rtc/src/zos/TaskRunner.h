@@ -1,0 +1,53 @@
+#pragma once
+
+#include "rtc/src/zos/LoopThread.h"
+#include "rtc/src/zos/Task.h"
+
+#include <condition_variable>
+#include <deque>
+#include <stop_token>
+
+namespace rtc {
+
+/// One task: its line of waiting work, served one piece per turn of a loop, the main queue or a thread's own.
+class TaskRunner : public std::enable_shared_from_this<TaskRunner> {
+public:
+    using Work = MainQueue::Work;
+
+    enum class Limit { Obey, Ignore };
+
+    TaskRunner(ZOS_TASK spec, const std::shared_ptr<MainQueue>& mainQueue);
+
+    const ZOS_TASK& spec() const { return _spec; }
+    const std::shared_ptr<std::recursive_mutex>& moduleMutex() const { return _moduleMutex; }
+
+    /// Work is taken from the start, but none runs before this.
+    void open();
+    /// Afterwards nothing runs, but for the work that called it. False, at once, for all but the first call.
+    bool close();
+
+    /// False when the task is closed or its queue is full.
+    bool post(Work work, Limit limit = Limit::Obey);
+    void postAt(std::chrono::nanoseconds time, Work work);
+    /// Posts and waits; false when the work will never run.
+    bool call(const Work& work);
+
+private:
+    void requestTurn();
+    void takeTurn();
+
+    const ZOS_TASK _spec;
+    const std::shared_ptr<std::recursive_mutex> _moduleMutex = std::make_shared<std::recursive_mutex>();
+    std::unique_ptr<LoopThread> _thread;
+    const std::shared_ptr<MainQueue> _loop;
+    std::stop_source _closed;
+
+    std::mutex _mutex;
+    std::condition_variable _idle;
+    std::deque<Work> _waiting;
+    bool _open = false;
+    /// More than one when work runs the host's loop from within.
+    unsigned _running = 0;
+};
+
+} // namespace rtc

@@ -1,0 +1,83 @@
+#include "rtc/src/util/HttpRequest.h"
+
+#include "tests/rtc/util/LoopbackServer.h"
+#include "tests/support/TempDir.h"
+
+#include <future>
+#include <openssl/x509.h>
+
+using namespace std::string_literals;
+
+namespace {
+
+struct HttpRequest : testing::Test {
+    HttpRequest() {
+        server.Post("/", [this](const httplib::Request& request, httplib::Response& response) {
+            received.set_value(request);
+            response.status = 201;
+        });
+    }
+
+    const support::TempDir folder;
+    std::promise<httplib::Request> received;
+    httplib::Server server;
+};
+
+TEST_F(HttpRequest, PostsFieldsAndFilesAsAMultipartForm) {
+    const support::LoopbackServer serving(server);
+    const std::string bytes = "\0\r\n--"s + std::string(2'000'000, 'z');
+    support::writeFile(folder / "log.tgz", bytes);
+    const rtc::HttpRequest request{
+        .url = serving.url(),
+        .post = true,
+        .headers = {{"Content-Type", "multipart/form-data; boundary=cut"}, {"Content-Length", "3"}, {"X-App", "7"}},
+        .boundary = "cut",
+        .parts = {{.header = "Content-Disposition: form-data; name=\"memo\"\r\n\r\n", .content = "hello"},
+                  {.header = "Content-Disposition: form-data; name=\"log\"\r\n\r\n", .file = folder / "log.tgz"}}};
+    ASSERT_EQ(request.send(), 201);
+
+    const auto form = received.get_future().get();
+    EXPECT_EQ(form.get_header_value("X-App"), "7");
+    EXPECT_EQ(form.get_file_value("memo").content, "hello");
+    EXPECT_TRUE(form.get_file_value("log").content == bytes);
+}
+
+TEST_F(HttpRequest, WithoutABoundaryThePartsJustFollowEachOther) {
+    const support::LoopbackServer serving(server);
+    const rtc::HttpRequest request{.url = serving.url(), .post = true, .parts = {{"a=", "1"}, {"&b=", "2"}}};
+    ASSERT_EQ(request.send(), 201);
+    EXPECT_EQ(received.get_future().get().body, "a=1&b=2");
+    EXPECT_EQ(rtc::HttpRequest{.url = serving.url() + "/missing"}.send(), 404);
+}
+
+TEST_F(HttpRequest, WhatCannotBeSentAsAskedIsNotSent) {
+    const support::LoopbackServer serving(server);
+    const rtc::HttpRequest requests[] = {
+        {.url = serving.url(), .post = true, .parts = {{.file = folder / "missing"}}},
+        {.url = serving.url(), .post = true, .headers = {{"X-App", "7\r\nX-Admin: 1"}}},
+        {.url = ""},
+    };
+    for (const auto& request : requests)
+        EXPECT_EQ(request.send(), rtc::HttpRequest::NoAnswer);
+}
+
+TEST_F(HttpRequest, ACertificateThatNobodyVouchesForIsRefused) {
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_EC_gen("P-256"), &EVP_PKEY_free);
+    const std::unique_ptr<X509, decltype(&X509_free)> certificate(X509_new(), &X509_free);
+    X509_NAME* name = X509_get_subject_name(certificate.get());
+    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const uint8_t*>("127.0.0.1"), -1, -1, 0);
+    X509_set_issuer_name(certificate.get(), name);
+    X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -3600);
+    X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
+    X509_set_pubkey(certificate.get(), key.get());
+    X509_sign(certificate.get(), key.get(), EVP_sha256());
+    httplib::SSLServer secure(certificate.get(), key.get());
+    const support::LoopbackServer serving(secure);
+
+    httplib::Client trusting(serving.url("https"));
+    trusting.enable_server_certificate_verification(false);
+    ASSERT_TRUE(trusting.Get("/"));
+    EXPECT_EQ(rtc::HttpRequest{.url = serving.url("https")}.send(), rtc::HttpRequest::NoAnswer);
+}
+
+} // namespace
