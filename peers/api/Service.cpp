@@ -1,0 +1,65 @@
+#include "peers/api/Service.h"
+
+#include "peers/api/Pages.h"
+#include "peers/api/sample/Fill.h"
+#include "peers/api/sample/Pictures.h"
+#include "peers/api/store/Lifecycle.h"
+
+#include <QDateTime>
+
+namespace peers {
+namespace {
+
+Reply httpError(int status, const QByteArray& text) {
+    return {.status = status, .type = "text/plain", .body = text};
+}
+
+} // namespace
+
+Service::Service(QString baseUrl) : _baseUrl(std::move(baseUrl)) {
+    _store.now = QDateTime::currentSecsSinceEpoch();
+    sample::fill(_store);
+}
+
+Reply Service::answer(const Request& request) {
+    _store.now = QDateTime::currentSecsSinceEpoch() + _ahead;
+    catchUp(_store);
+
+    const auto endpoint = std::ranges::find(_endpoints, request.path, &Endpoint::path);
+    const bool isApi = endpoint != _endpoints.end();
+    if (request.method != (isApi && endpoint->method == Method::Post ? "POST" : "GET"))
+        return httpError(405, "Method Not Allowed");
+    return isApi ? call(*endpoint, request) : fetch(request);
+}
+
+Reply Service::call(const Endpoint& endpoint, const Request& request) {
+    User* caller = nullptr;
+    if (endpoint.access != Access::Open && request.query.contains("user_id")) {
+        caller = _store.users.find(toId(request.query["user_id"]));
+        if (!caller || !caller->tokens.contains(request.query["auth_token"]))
+            return envelope::expiredLogin();
+    }
+    // Not "expired": the app asks for its unread counts also when nobody has logged in, and must not raise the alarm.
+    if (endpoint.access == Access::Member && !caller)
+        return envelope::refusal("请先登录");
+
+    try {
+        Call call(_store, request, caller, _baseUrl);
+        return envelope::success(endpoint.handler(call));
+    } catch (const Refusal& refusal) {
+        return envelope::refusal(refusal.tips);
+    }
+}
+
+Reply Service::fetch(const Request& request) {
+    if (const auto page = webPage(_store, request))
+        return {.type = "text/html; charset=utf-8", .body = page->toUtf8()};
+    if (!_store.files.contains(request.path))
+        if (const auto png = sample::paint(request.path))
+            _store.files.insert(request.path, {"image/png", *png});
+    if (const auto file = _store.files.constFind(request.path); file != _store.files.cend())
+        return {.type = file->type, .body = file->data};
+    return httpError(404, "Not Found");
+}
+
+} // namespace peers

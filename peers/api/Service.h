@@ -1,0 +1,32 @@
+#pragma once
+
+#include "peers/api/Reply.h"
+#include "peers/api/Request.h"
+#include "peers/api/areas/Areas.h"
+#include "peers/api/store/Store.h"
+
+#include <chrono>
+
+namespace peers {
+
+/// The service without its network: a request in, a reply out. For one thread at a time.
+class Service {
+public:
+    /// The addresses in answers begin with `baseUrl`.
+    explicit Service(QString baseUrl);
+
+    Reply answer(const Request& request);
+    void advance(std::chrono::seconds time) { _ahead += time.count(); }
+    Store& store() { return _store; }
+
+private:
+    Reply call(const Endpoint& endpoint, const Request& request);
+    Reply fetch(const Request& request);
+
+    QString _baseUrl;
+    Endpoints _endpoints = allEndpoints();
+    Store _store;
+    Seconds _ahead = 0;
+};
+
+} // namespace peers

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "peers/api/store/Store.h"
+
+namespace peers::sample {
+
+/// Fills an empty store; all times lie around `store.now`.
+void fill(Store& store);
+
+/// Its steps, in their order.
+void addSite(Store& store);
+void addPeople(Store& store);
+void addTopics(Store& store);
+void addTrade(Store& store);
+
+} // namespace peers::sample

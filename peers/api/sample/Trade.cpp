@@ -1,0 +1,138 @@
+#include "peers/api/sample/Fill.h"
+#include "peers/api/sample/Sample.h"
+#include "peers/api/store/Lifecycle.h"
+
+namespace peers::sample {
+namespace {
+
+constexpr const char* kPraise[] = {
+    "讲得很具体，困扰我很久的问题一下子清楚了。",
+    "非常耐心，给的建议第二天就用上了。",
+    "干货很多，就是时间过得太快，下次还约。",
+    "像和老朋友聊天一样，收获比预想的多。",
+    "思路清晰，例子也很真实，推荐。",
+};
+
+/// Plays the past through the same steps that requests take, with the store's clock turned back, so that orders,
+/// notices, comments and money agree with each other.
+class History {
+public:
+    explicit History(Store& store) : _store(store), _today(store.now) {}
+
+    void play() {
+        comingMeetings();
+        for (const Topic* topic : _store.topics.where(std::mem_fn(&Topic::isPublic)))
+            regularTrade(*topic);
+        guestsOrders();
+        bookingRequests();
+        serviceNotices();
+        _store.now = _today;
+    }
+
+private:
+    void turnBack(Seconds time) { _store.now = _today - time; }
+
+    /// On the full hour, that many days from today.
+    Time inDays(int days) const { return _today / kHour * kHour + days * kDay; }
+
+    Slot& offer(Id topicId, Time start, int places = 3, Fen price = 99 * kYuan, int minutes = 30) {
+        return addSlot(_store, {0, topicId, 0, start, minutes, places, price});
+    }
+
+    Order& buy(const Slot& slot, Id buyerId) {
+        Order& order = placeOrder(_store, slot, buyerId);
+        pay(_store, order);
+        return order;
+    }
+
+    Order& pastMeeting(Id topicId, Id buyerId, int daysAgo) {
+        turnBack((daysAgo + 1) * kDay);
+        Slot& slot = offer(topicId, inDays(-daysAgo));
+        Order& order = buy(slot, buyerId);
+        _store.now = slot.end();
+        slot.served = slot.minutes * kMinute;
+        endMeeting(_store, slot);
+        return order;
+    }
+
+    void praise(Order& order) {
+        evaluate(_store, order, order.id % 4 == 0 ? 4 : 5, kPraise[order.id % std::size(kPraise)]);
+    }
+
+    Id otherGuest(int index) {
+        const auto guests =
+            _store.users.where([](const User& user) { return !user.isHost() && user.id > toId(kNewcomer.id); });
+        return guests[index % guests.size()]->id;
+    }
+
+    /// First, so that these get the ids by which `Sample.h` names them.
+    void comingMeetings() {
+        turnBack(3 * kHour);
+        offer(_topic, inDays(2));
+        const Slot& meeting = offer(_topic, _today + 5 * kMinute);
+        buy(meeting, _guest);
+        buy(meeting, otherGuest(0));
+    }
+
+    void regularTrade(const Topic& topic) {
+        const int n = topic.id - _topic;
+        for (int i = 0; i < 3 - n % 3; ++i)
+            praise(pastMeeting(topic.id, otherGuest(n + i), 4 + n + 6 * i));
+        turnBack(kDay + n * kHour);
+        offer(topic.id, inDays(3 + n % 4) + n * kHour, 5 - n % 4, (20 + n % 5 * 20) * kYuan - 10, 30 + n % 2 * 15);
+        offer(topic.id, inDays(8 + n % 4), 1, (199 + n % 3 * 50) * kYuan, 60);
+    }
+
+    void guestsOrders() {
+        praise(pastMeeting(_topic, _guest, 9));
+        praise(pastMeeting(_topic + 2, _guest, 6));
+        pastMeeting(_topic, _guest, 2);
+
+        turnBack(5 * kDay);
+        cancel(_store, buy(offer(_topic, inDays(-3)), _guest));
+        cancel(_store, placeOrder(_store, offer(_topic, inDays(-1)), _guest));
+        turnBack(4 * kDay);
+        catchUp(_store);
+        turnBack(5 * kHour);
+        cancel(_store, buy(offer(_topic, inDays(5)), _guest));
+        buy(offer(_topic + 1, inDays(1), 1, 159 * kYuan, 45), _guest);
+    }
+
+    Booking& ask(Id buyerId, Seconds ago, int startsInDays, const char* remarks) {
+        turnBack(ago);
+        return requestBooking(_store, {0, _topic, buyerId, inDays(startsInDays), 45, 150 * kYuan, remarks});
+    }
+
+    void bookingRequests() {
+        ask(otherGuest(1), 8 * kDay, -6, "想请您看看我的毕业设计。");
+        answerBooking(_store, ask(_guest, 7 * kDay, -5, "这周内都可以。"), true);
+        answerBooking(_store, ask(_guest, 3 * kDay, 1, "不知道您这天是否方便？"), false);
+        answerBooking(_store, ask(_guest, 2 * kHour, 4, "想单独聊聊转岗的计划。"), true);
+        ask(otherGuest(2), kHour, 6, "我们在做一款学语言的应用，想听听您的意见。");
+    }
+
+    void serviceNotices() {
+        turnBack(60 * kDay);
+        notify(_store, {0, _host, NoticeType::HostApproved, "恭喜您通过审核，快去发布第一个话题吧"});
+        for (const Id user : {_host, _guest})
+            notify(_store, {0, user, NoticeType::Announcement, "欢迎来到Mirovo，去见你想见的人吧"});
+        turnBack(3 * kDay);
+        recordMoney(_store, {0, _host, Flow::Withdrawal, -100 * kYuan, "提现到支付宝（林知远）", _host});
+        for (Notice* notice : _store.notices.all())
+            notice->read = notice->seenAmongMeetings = notice->createdAt < _today - kDay;
+    }
+
+    Store& _store;
+    const Time _today;
+    const Id _host = toId(kHost.id);
+    const Id _guest = toId(kGuest.id);
+    const Id _topic = toId(kTopicId);
+};
+
+} // namespace
+
+void addTrade(Store& store) {
+    History(store).play();
+}
+
+} // namespace peers::sample

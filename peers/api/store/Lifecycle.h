@@ -1,0 +1,29 @@
+#pragma once
+
+#include "peers/api/store/Store.h"
+
+/// The steps in the life of orders, meetings and booking requests, each with the notices and money records that
+/// it leaves. Whether a step is allowed is for the caller to check; it happens at `store.now`.
+namespace peers {
+
+inline constexpr Seconds kTimeToPay = 15 * kMinute;
+
+void notify(Store& store, Notice notice);
+void recordMoney(Store& store, MoneyRecord record);
+
+Slot& addSlot(Store& store, Slot slot);
+Order& placeOrder(Store& store, const Slot& slot, Id buyerId);
+void pay(Store& store, Order& order);
+void cancel(Store& store, Order& order);
+void callGuests(Store& store, const Slot& slot);
+/// Pays the host and lets the guests evaluate.
+void endMeeting(Store& store, Slot& slot);
+Comment& evaluate(Store& store, Order& order, int stars, const QString& content);
+
+Booking& requestBooking(Store& store, const Booking& booking);
+void answerBooking(Store& store, Booking& booking, bool accept);
+
+/// Does what time alone brings about: lapses, refunds, reminders, the end of forgotten meetings, approvals.
+void catchUp(Store& store);
+
+} // namespace peers
