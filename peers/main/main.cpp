@@ -9,8 +9,8 @@
 namespace {
 
 /// In one piece, because the threads of the server speak too.
-void say(const QString& line) { std::cout << line.toStdString() + "\n" << std::flush; }
-    std::osyncstream(std::cout) << line.toStdString() << std::endl;
+void say(const QString& line) {
+    std::cout << line.toStdString() + "\n" << std::flush;
 }
 
 void introduce(const char* role, const peers::sample::Account& account) {
