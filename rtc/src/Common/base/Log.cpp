@@ -158,8 +158,8 @@ void logSchd() {
     if (!batch)
         return;
 
-    const auto finish = [firstKey = batch->begin()->first](bool delivered) {
-        withState([&](LogState& state) { state.queue.finishUpload(firstKey, delivered); });
+    const auto finish = [](bool delivered) {
+        withState([&](LogState& state) { state.queue.finishUpload(delivered); });
     };
     try {
         uploader->send(prefix, *batch, finish);

@@ -17,6 +17,7 @@ void LogQueue::add(long long ms, LogMessage message, bool hasServer) {
     if (_pending.size() > (hasServer ? MaxPendingWithServer : MaxPendingWithoutServer)) {
         _pending.emplace(_pending.begin()->first - 1, LogMessage{LogInfo, "log", "lost many logs here..."});
         _uploading = std::exchange(_pending, {});
+        _batchReplaced = true;
     }
 }
 
@@ -29,11 +30,12 @@ std::optional<LogMessageMap> LogQueue::startUpload(unsigned ticks) {
     if (_uploading.empty())
         return std::nullopt;
     _uploadInFlight = true;
+    _batchReplaced = false;
     return _uploading;
 }
 
-void LogQueue::finishUpload(long long firstKey, bool delivered) {
-    if (delivered && !_uploading.empty() && _uploading.begin()->first == firstKey)
+void LogQueue::finishUpload(bool delivered) {
+    if (delivered && !_batchReplaced)
         _uploading.clear();
     _uploadInFlight = false;
 }

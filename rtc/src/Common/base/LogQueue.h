@@ -14,8 +14,8 @@ public:
 
     /// The batch to send now, if one is due. It counts as in flight up to finishUpload().
     std::optional<LogMessageMap> startUpload(unsigned ticks);
-    /// `firstKey` tells the batch that was sent from one that has taken its place meanwhile.
-    void finishUpload(long long firstKey, bool delivered);
+    /// A batch that has taken the sent one's place meanwhile stays in any case.
+    void finishUpload(bool delivered);
 
     void clear();
 
@@ -25,6 +25,8 @@ private:
     long long _lastStamp = 0;
     unsigned _lastUploadTicks = 0;
     bool _uploadInFlight = false;
+    // Since the last upload started. The first key can't tell: the note of a loss may get that of the sent batch.
+    bool _batchReplaced = false;
 };
 
 } // namespace Common

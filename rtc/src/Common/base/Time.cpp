@@ -54,7 +54,7 @@ void RateCounter::add(int count) noexcept {
     if (count <= 0)
         return;
     const unsigned now = getCurTicks();
-    if (now - _slots[_current].opened > SlotMs) {
+    if (_slots[_current].count == 0 || now - _slots[_current].opened > SlotMs) {
         _current = (_current + 1) % _slots.size();
         _slots[_current] = {now, 0};
     }
