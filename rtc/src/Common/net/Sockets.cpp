@@ -21,6 +21,14 @@ void setOption(int fd, int level, int name, const Value& value) {
     setsockopt(fd, level, name, &value, sizeof value);
 }
 
+/// Logs why there is no socket, and leaves the reason in errno whatever the log does to it.
+template <class... Details>
+Descriptor fail(const char* text, int error, const Details&... details) {
+    logNetwork(LogError, text, error, details...);
+    errno = error;
+    return {};
+}
+
 /// 0, or the error number.
 int bindOrWildcard(int fd, const net_addr& local) {
     const auto bindTo = [fd](const net_addr& addr) { return bind(fd, addr.data(), addr.size()) == 0 ? 0 : errno; };
@@ -54,33 +62,24 @@ net_addr outwardAddress(int family) {
 
 Descriptor socket_open(int type, const net_addr& local) {
     Descriptor result(socket(local.family(), type | SocketFlags, 0));
-    if (!result) {
-        logNetwork(LogError, "socket_open socket error:", int{errno});
-        return {};
-    }
+    if (!result)
+        return fail("socket_open socket error:", errno);
     // For datagrams Linux would let two processes bind one port, and the search for a free one needs the bind to fail.
     if (type == SOCK_STREAM && local.port() != 0)
         setOption(result.get(), SOL_SOCKET, SO_REUSEADDR, 1);
 
     // A socket that may have any port gets one at its first use.
-    if (const int error = bindOrWildcard(result.get(), local); error != 0 && local.port() != 0) {
-        logNetwork(LogError, "socket_open bind error:", error, ", local:", local.text());
-        return {};
-    }
+    if (const int error = bindOrWildcard(result.get(), local); error != 0 && local.port() != 0)
+        return fail("socket_open bind error:", error, ", local:", local.text());
     return result;
 }
 
 Descriptor socket_tcp_listen(const net_addr& local) {
     Descriptor result = socket_open(SOCK_STREAM, local);
-    if (!result) {
-        logNetwork(LogError, "socket_tcp_listen socket error:", int{errno});
-        return {};
-    }
-    if (listen(result.get(), Backlog) != 0) {
-        const int error = errno;
-        logNetwork(LogError, "socket_tcp_listen listen error:", error, ", local:", local.text());
-        return {};
-    }
+    if (!result)
+        return fail("socket_tcp_listen socket error:", errno);
+    if (const int error = listen(result.get(), Backlog) == 0 ? 0 : errno)
+        return fail("socket_tcp_listen listen error:", error, ", local:", local.text());
     return result;
 }
 
