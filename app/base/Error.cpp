@@ -6,12 +6,19 @@ Error Error::described(const QString& domain, qint64 code, const QString& descri
     return {domain, code, {{descriptionKey, description}}};
 }
 
+Error Error::serverFault() {
+    return {QStringLiteral("服务器出错"), 500};
+}
+
 QString Error::description() const {
     return userInfo.value(descriptionKey).toString();
 }
 
 QString Error::displayText() const {
-    return domain == urlDomain || domain == responseDomain ? QStringLiteral("请求任务超时") : domain;
+    if (domain == urlDomain || domain == responseDomain)
+        return QStringLiteral("请求任务超时");
+    // The service may refuse without saying why.
+    return domain.isEmpty() ? serverFault().domain : domain;
 }
 
 } // namespace mirovo

@@ -19,6 +19,8 @@ struct Error {
     QVariantMap userInfo = {};
 
     static Error described(const QString& domain, qint64 code, const QString& description);
+    /// For an answer that holds nothing to go by.
+    static Error serverFault();
 
     QString description() const;
     /// The message of an error alert: a general text for transport failures, otherwise the domain.

@@ -16,6 +16,10 @@ void mirovo::PrintTo(const Error& error, std::ostream* out) {
     *out << error.domain.toStdString() << " (" << error.code << ") " << error.description().toStdString();
 }
 
+void mirovo::PrintTo(const Number& number, std::ostream* out) {
+    *out << (number.isSet() ? number.toString().toStdString() : "unset");
+}
+
 namespace support {
 
 bool runUntil(const std::function<bool()>& condition) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/Number.h"
 #include "app/base/Signal.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +12,8 @@ void PrintTo(const QString& text, std::ostream* out);
 void PrintTo(const QByteArray& bytes, std::ostream* out);
 namespace mirovo {
 void PrintTo(const Error& error, std::ostream* out);
-}
+void PrintTo(const Number& number, std::ostream* out);
+} // namespace mirovo
 
 namespace support {
 

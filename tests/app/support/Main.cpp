@@ -3,6 +3,17 @@
 #include <QApplication>
 #include <gmock/gmock.h>
 
+namespace {
+
+/// So that no test finds the settings, defaults or secrets of the one before, even in one process.
+class FreshHome : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override { qputenv("MIROVO_HOME", _home.emplace().path().c_str()); }
+
+    std::optional<support::TempDir> _home;
+};
+
+} // namespace
+
 /// Every test of the app runs in a Qt application without a display, and with a home folder of its own.
 int main(int argc, char** argv) {
     testing::InitGoogleMock(&argc, argv);
@@ -10,9 +21,11 @@ int main(int argc, char** argv) {
         return RUN_ALL_TESTS();
 
     const support::TempDir home;
-    qputenv("MIROVO_HOME", home.path().c_str());
+    testing::UnitTest::GetInstance()->listeners().Append(new FreshHome);
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, home.path().c_str());
+    if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
+        qputenv("QT_LOGGING_RULES", "mirovo.http.info=false");
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     return RUN_ALL_TESTS();

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/base/HttpClient.h"
+
+namespace mirovo::http {
+
+// One request over the network, below what HttpClient makes of it.
+
+struct Request {
+    QByteArray method;
+    QUrl url;
+    std::chrono::milliseconds timeout;
+    QByteArray contentType = {};
+    QByteArray body = {};
+};
+
+struct Reply {
+    int status;
+    /// In lower case, without its parameters.
+    QString contentType;
+    QByteArray body;
+};
+
+/// Delivers a reply with a status from 200 to 299, after redirects; anything else is an error.
+Signal<Reply> transfer(Request request);
+
+} // namespace mirovo::http

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QString>
+
+namespace mirovo {
+
+/// What whoever installs the app tells it. "api.base_url" is the line "base_url" under "[api]" in the file, unless the
+/// environment has MIROVO_API_BASE_URL. Every setting is empty by default.
+class Settings {
+public:
+    /// Of the service's API and its web pages; http or https.
+    static constexpr auto apiBaseUrl = "api.base_url";
+    static constexpr auto rtcAppKey = "rtc.app_key";
+    /// The real-time cloud's entry, as "sudp:host:9851".
+    static constexpr auto rtcServer = "rtc.server";
+    static constexpr auto weChatAppId = "wechat.app_id";
+    static constexpr auto weChatAppSecret = "wechat.app_secret";
+    static constexpr auto weiboAppKey = "weibo.app_key";
+    static constexpr auto weiboRedirectUri = "weibo.redirect_uri";
+    static constexpr auto pushApiKey = "push.api_key";
+    static constexpr auto analyticsAppKey = "analytics.app_key";
+
+    static QString value(const QString& key);
+
+    /// "settings.ini" in `AppFolders::config()`.
+    static QString filePath();
+    static QByteArray environmentName(const QString& key);
+};
+
+} // namespace mirovo

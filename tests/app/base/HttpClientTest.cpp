@@ -1,0 +1,116 @@
+#include "app/base/HttpClient.h"
+#include "tests/app/support/Await.h"
+#include "tests/app/support/ScriptedServer.h"
+
+#include <QLoggingCategory>
+#include <gmock/gmock.h>
+
+namespace mirovo {
+namespace {
+
+using namespace support;
+using testing::HasSubstr;
+using testing::Not;
+
+struct Http : testing::Test {
+    ScriptedServer server;
+    HttpClient client{server.url("base")};
+};
+
+TEST_F(Http, EncodesQueriesAndForms) {
+    for (int i = 0; i < 3; ++i)
+        server.answer(R"({"a":1})", "Text/JSON; charset=utf-8");
+    const HttpClient::Parameters form{{"q", "a+b &=/中~"}, {"e", ""}};
+    EXPECT_EQ(valueOf(client.get("x", form)).body["a"].toInt(), 1);
+    valueOf(client.get("x?t=%2B%2F%3D%20", {{"page", "1"}}));
+    valueOf(client.post("x?t=1", form));
+
+    EXPECT_EQ(server.requests[0].line, "GET /base/x?q=a%2Bb%20%26%3D%2F%E4%B8%AD~&e=");
+    EXPECT_EQ(server.requests[1].line, "GET /base/x?t=%2B%2F%3D%20&page=1");
+    EXPECT_EQ(server.requests[2].line, "POST /base/x?t=1");
+    EXPECT_THAT(server.requests[2].head.toStdString(), HasSubstr("application/x-www-form-urlencoded"));
+    EXPECT_EQ(server.requests[2].body, "q=a%2Bb%20%26%3D%2F%E4%B8%AD~&e=");
+}
+
+TEST_F(Http, UploadsTextPartsThenFiles) {
+    server.answer("");
+    EXPECT_TRUE(
+        valueOf(client.post("x", {{"type", "1"}}, {{"up[]", {"JPEG", "a.jpg", "image/jpeg"}}})).body.isUndefined());
+    const auto& request = server.requests[0];
+    const QByteArray boundary = request.head.mid(request.head.indexOf("boundary=") + 9).split('\r').front();
+    EXPECT_EQ(QByteArray(request.body).replace(boundary, "B"),
+              "--B\r\nContent-Disposition: form-data; name=\"type\"\r\n\r\n1\r\n"
+              "--B\r\nContent-Disposition: form-data; name=\"up[]\"; filename=\"a.jpg\"\r\n"
+              "Content-Type: image/jpeg\r\n\r\nJPEG\r\n--B--\r\n");
+}
+
+TEST_F(Http, BadAnswersFailWithTheGeneralText) {
+    server.answer("{}", "application/json", 500);
+    server.answer("{}", "text/html");
+    server.answer("{\"a\":");
+    server.answer(QByteArray(100000, '[') + QByteArray(100000, ']'));
+    server.answerRaw("HTTP/1.1 200 OK\r\nContent-Type: application/json\r\nContent-Length: 99\r\n\r\n{}");
+    const Error expected[] = {
+        {Error::responseDomain, qint64(ResponseError::BadStatus)},
+        {Error::responseDomain, qint64(ResponseError::BadContentType)},
+        {Error::responseDomain, qint64(ResponseError::BadJson)},
+        {Error::responseDomain, qint64(ResponseError::BadJson)},
+        {Error::urlDomain, qint64(UrlError::Lost)},
+    };
+    for (const Error& error : expected) {
+        EXPECT_EQ(errorOf(client.get("x")), error);
+        EXPECT_EQ(error.displayText(), "请求任务超时");
+    }
+    client.setTimeout(std::chrono::milliseconds(20));
+    EXPECT_EQ(errorOf(client.get("unanswered")), (Error{Error::urlDomain, qint64(UrlError::TimedOut)}));
+}
+
+TEST_F(Http, DisposalCancelsTheRequest) {
+    Disposable request = client.get("x").listen([] { ADD_FAILURE(); }, [] { ADD_FAILURE(); });
+    ASSERT_TRUE(runUntil([&] { return !server.requests.empty(); }));
+    EXPECT_EQ(requestsInFlight(), 1);
+    request.dispose();
+    EXPECT_EQ(requestsInFlight(), 0);
+    EXPECT_TRUE(runUntil([&] { return server.closedConnections == 1; }));
+}
+
+TEST_F(Http, FollowsOnlyWebAddresses) {
+    const auto redirectTo = [&](const QByteArray& target) {
+        server.answerRaw("HTTP/1.1 302 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: " + target +
+                         "\r\n\r\n");
+    };
+    redirectTo("/moved");
+    server.answer("PNG", "image/png");
+    EXPECT_EQ(valueOf(fetchBytes(server.url("picture"))), "PNG");
+
+    redirectTo("file:///etc/passwd");
+    EXPECT_EQ(errorOf(fetchBytes(server.url("picture"))).domain, Error::urlDomain);
+    for (const char* address : {"file:///etc/passwd", "data:,x", "qrc:/x", "/etc/passwd", ""})
+        EXPECT_EQ(errorOf(fetchBytes(QUrl(address))).code, qint64(UrlError::UnsupportedUrl)) << address;
+}
+
+TEST_F(Http, NeverLogsTheToken) {
+    static std::string log;
+    log.clear();
+    const auto filter = QLoggingCategory::installFilter([](QLoggingCategory* category) {
+        if (category->categoryName() == std::string_view("mirovo.http"))
+            category->setEnabled(QtInfoMsg, true);
+    });
+    const auto handler = qInstallMessageHandler(
+        [](QtMsgType, const QMessageLogContext&, const QString& line) { log += line.toStdString() + '\n'; });
+    server.answer("{}");
+    server.answer("", "text/html", 404);
+    const auto request = client.get("x?user_id=7&auth_token=hush", {{"page", "2"}});
+    await(request);
+    log += errorOf(request).description().toStdString();
+    qInstallMessageHandler(handler);
+    QLoggingCategory::installFilter(filter);
+
+    EXPECT_THAT(log, HasSubstr("GET '" + server.url("base/x").toString().toStdString() +
+                               "?user_id=7&auth_token=***&page=2'\n200 '"));
+    EXPECT_THAT(log, HasSubstr("[Error] 404"));
+    EXPECT_THAT(log, Not(HasSubstr("hush")));
+}
+
+} // namespace
+} // namespace mirovo
