@@ -55,6 +55,14 @@ Number numberOf(const QJsonValue& json) {
     }
 }
 
+QStringList textsOf(const QJsonValue& json) {
+    QStringList texts;
+    for (const QJsonValue element : json.toArray())
+        if (const QString text = textOf(element); !text.isNull())
+            texts.append(text);
+    return texts;
+}
+
 namespace mapper {
 
 Read convert(const QJsonValue& json, QString& value) {
@@ -80,9 +88,7 @@ Read convert(const QJsonValue& json, QDateTime& value) {
 }
 
 Read convert(const QJsonValue& json, QStringList& value) {
-    for (const QJsonValue element : json.toArray())
-        if (const QString text = textOf(element); !text.isNull())
-            value.append(text);
+    value = textsOf(json);
     return json.isArray() ? Read::Value : Read::Mismatch;
 }
 

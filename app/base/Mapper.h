@@ -33,6 +33,7 @@ Result<Ref<M>> mergeModel(const Ref<M>& model, const QJsonValue& json);
 /// A single value, read as a field would read it; empty where a field would stay empty or fail.
 QString textOf(const QJsonValue& json);
 Number numberOf(const QJsonValue& json);
+QStringList textsOf(const QJsonValue& json);
 
 struct Field {
     enum class Read { Value, Nothing, Mismatch };

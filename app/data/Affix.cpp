@@ -1,0 +1,57 @@
+#include "app/data/Affix.h"
+
+#include "app/data/api/Endpoints.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QUuid>
+
+namespace mirovo {
+
+namespace {
+
+UploadFileInfo fileOf(const QImage& image) {
+    constexpr int quality = 70;
+    QBuffer jpeg;
+    image.save(&jpeg, "JPEG", quality);
+    return {jpeg.data(), QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() + ".jpg", "image/jpeg"};
+}
+
+} // namespace
+
+Fields Affix::fields() const {
+    static constexpr Field table[] = {
+        field<&Affix::affixId>("id"),
+        field<&Affix::affixType>("type"),
+        field<&Affix::url>("upfile"),
+        field<&Affix::name>("name"),
+    };
+    return table;
+}
+
+Signal<Ref<Affix>> Affix::uploadImage(const QImage& image, UploadType type) {
+    return api::XKApiAttachmentUpload(fileOf(image), type).toModel<Affix>();
+}
+
+Signal<Affix::Uploads> Affix::uploadImages(const std::vector<QImage>& images) {
+    if (images.empty())
+        return Signal<Uploads>::empty();
+    std::vector<UploadFileInfo> files;
+    std::transform(images.begin(), images.end(), std::back_inserter(files), fileOf);
+    return api::XKApiAttachmentUploads(files).tryMap([](const QJsonValue& payload) -> Result<Uploads> {
+        const auto stored = mapModels<Affix>(payload["success"]);
+        if (!stored)
+            return stored.error();
+        return Uploads(*stored, payload["error"]);
+    });
+}
+
+Signal<Affix::Uploads> Affix::uploadTopicImage(const QImage& image) const {
+    return uploadImages({image});
+}
+
+Signal<Refs<Affix>> Affix::getAffixs() {
+    return api::XKApiAttachmentUser().toList<Affix>();
+}
+
+} // namespace mirovo

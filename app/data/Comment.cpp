@@ -1,0 +1,15 @@
+#include "app/data/Comment.h"
+
+#include "app/base/Mapper.h"
+
+namespace mirovo {
+
+Fields Comment::fields() const {
+    static constexpr Field table[] = {
+        required<&Comment::commentId>("id"),        field<&Comment::star>("star"), field<&Comment::content>("content"),
+        field<&Comment::createTime>("create_time"), field<&Comment::user>("user"),
+    };
+    return table;
+}
+
+} // namespace mirovo

@@ -1,0 +1,31 @@
+#include "app/data/Education.h"
+
+#include "app/data/api/Endpoints.h"
+
+namespace mirovo {
+
+Fields Education::fields() const {
+    static constexpr Field table[] = {
+        required<&Education::educationId>("id"),      field<&Education::userId>("user_id"),
+        field<&Education::college>("school"),         field<&Education::academy>("departments"),
+        field<&Education::degree>("record"),          field<&Education::educationTime>("time"),
+        field<&Education::createTime>("create_time"), field<&Education::updateTime>("update_time"),
+    };
+    return table;
+}
+
+Signal<Ref<Education>> Education::addEducationWithCollege(const QString& college, const QString& academy,
+                                                          const QString& degree, const QString& educationTime) {
+    return api::XKApiEducationCreate(college, academy, degree, educationTime).toModel<Education>();
+}
+
+Signal<Ref<Education>> Education::editEducationWithCollege(const QString& college, const QString& academy,
+                                                           const QString& degree, const QString& educationTime) {
+    return api::XKApiEducationUpdate(educationId(), college, academy, degree, educationTime).mergedInto(refTo(this));
+}
+
+Signal<QJsonValue> Education::deleteEducation() const {
+    return api::XKApiEducationDelete(educationId());
+}
+
+} // namespace mirovo

@@ -1,0 +1,79 @@
+#include "app/data/Order.h"
+
+#include "app/base/MainQueue.h"
+#include "app/data/api/Endpoints.h"
+
+namespace mirovo {
+
+Fields Order::fields() const {
+    static constexpr Field table[] = {
+        required<&Order::orderId>("id"),
+        field<&Order::scheduleId>("time_id"),
+        field<&Order::scheduleTime>("time_time"),
+        field<&Order::orderTopicId>("topic_id"),
+        field<&Order::orderTime>("create_time"),
+        field<&Order::orderNO>("order_no"),
+        field<&Order::price>("total"),
+        field<&Order::status>("status"),
+        field<&Order::rest>("residue"),
+        field<&Order::purchaser>("user"),
+        field<&Order::topicTitle>("topic_title"),
+        field<&Order::buyerName>("buyer_nick_name"),
+        field<&Order::sellerId>("seller_id"),
+        field<&Order::sellerName>("seller_name"),
+        field<&Order::orderType>("type"),
+        field<&Order::canCancel>("is_cancel"),
+        field<&Order::orderMoney>("money"),
+        field<&Order::note>("note"),
+        field<&Order::nickName>("nick_name"),
+        field<&Order::upfile>("upfile"),
+    };
+    return table;
+}
+
+Signal<Refs<Order>> Order::ordersWithPageNum(int pageNum) {
+    return api::XKApiMoneyIndex(pageNum).toList<Order>();
+}
+
+Signal<Refs<Order>> Order::myOrdersWithStatus(int status, int pageNum) {
+    return api::XKApiOrderMy(status, pageNum).toList<Order>();
+}
+
+Signal<Refs<Order>> Order::myOrdersSellerWithStatus(int status, int pageNum) {
+    return api::XKApiOrderMySell(status, pageNum).toList<Order>();
+}
+
+Signal<bool> Order::cancelOrderWithId(const QString& orderId) {
+    return api::XKApiOrderCancel(orderId).toYes();
+}
+
+Signal<QJsonValue> Order::getOrderStateWithId(const QString& orderId) {
+    return api::XKApiOrderView(orderId).at("order");
+}
+
+Signal<Ref<Order>> Order::addOrderWithId(const QString& scheduleId) {
+    return api::XKApiWxpayCreate(scheduleId).at("order").toModel<Order>();
+}
+
+Signal<Ref<Order>> Order::bookOrderWithId(const QString& messageId) {
+    return api::XKApiWxpayBespeakCreate(messageId).at("order").toModel<Order>();
+}
+
+Signal<QJsonValue> Order::payOrderWithId(const QString& scheduleId, PayType payType) {
+    return api::XKApiPayRequest(scheduleId, payType).at("info");
+}
+
+Signal<QJsonValue> Order::payActivityWithId(const QString& activityId, PayType payType) {
+    return api::XKApiPayActivityRequest(activityId, payType).at("info");
+}
+
+OrderAction Order::orderTypeWithDate(const QDateTime& date) {
+    if (!date.isValid())
+        return OrderAction::None;
+    const std::chrono::milliseconds until(MainQueue::now().msecsTo(date));
+    if (until < -15min || until >= 60min)
+        return OrderAction::Cancel;
+    return until > -15min && until < 11min ? OrderAction::EnterRoom : OrderAction::None;
+}
+
+} // namespace mirovo

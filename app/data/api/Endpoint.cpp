@@ -1,0 +1,66 @@
+#include "app/data/api/Endpoint.h"
+
+#include "app/data/api/XKNetworkManager.h"
+
+namespace mirovo::api {
+
+namespace {
+
+QString text(std::string_view view) {
+    return QString::fromLatin1(view.data(), qsizetype(view.size()));
+}
+
+bool equals(const QString& argument, const std::optional<std::string_view>& value) {
+    return value && argument == text(*value);
+}
+
+/// A request while its arguments are added.
+struct Draft {
+    QString path;
+    HttpClient::Parameters form = {};
+    std::optional<HttpClient::Files> files = {};
+
+    /// False when a required argument is missing.
+    bool add(const Parameter& parameter, const Argument& argument) {
+        const QString key = text(parameter.key);
+        if (parameter.kind == Parameter::Kind::OtherPath) {
+            if (equals(argument.text, parameter.value))
+                path = key;
+        } else if (parameter.kind == Parameter::Kind::Files) {
+            files.emplace();
+            for (const UploadFileInfo& file : argument.files)
+                files->emplace_back(key, file);
+        } else if (parameter.isRequired && (argument.text.isNull() || equals(argument.text, parameter.value))) {
+            return false;
+        } else if (!argument.text.isNull() && !equals(argument.text, parameter.omitted)) {
+            form.emplace_back(key, argument.text);
+        } else if (parameter.fallback) {
+            form.emplace_back(key, text(*parameter.fallback));
+        }
+        return true;
+    }
+};
+
+Signal<HttpResponse> send(const Route& route, const Draft& draft) {
+    const XKNetworkManager& client = XKNetworkManager::sharedInstance();
+    const QString path = route.access == Auth ? client.bindAuthWithApi(draft.path) : draft.path;
+    if (route.method == Get)
+        return client.get(path, draft.form);
+    return draft.files ? client.post(path, draft.form, *draft.files) : client.post(path, draft.form);
+}
+
+} // namespace
+
+Payload request(const Route& route, std::span<const Parameter> parameters, std::span<const Argument> arguments) {
+    Draft draft{text(route.path)};
+    auto argument = arguments.begin();
+    for (const Parameter& parameter : parameters) {
+        if (parameter.kind == Parameter::Kind::Constant)
+            draft.form.emplace_back(text(parameter.key), text(*parameter.value));
+        else if (!draft.add(parameter, *argument++))
+            return Payload::fail(XKNetworkManager::makeInvalidParameterError());
+    }
+    return send(route, draft).flatMap(XKNetworkManager::commonHandleBlock);
+}
+
+} // namespace mirovo::api

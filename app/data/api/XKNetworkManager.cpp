@@ -1,0 +1,58 @@
+#include "app/data/api/XKNetworkManager.h"
+
+#include "app/base/Mapper.h"
+#include "app/base/Settings.h"
+#include "app/base/Urls.h"
+#include "app/data/ModelCenter.h"
+
+namespace mirovo {
+
+namespace {
+
+constexpr qint64 statusSuccess = 100;
+constexpr qint64 statusInvalidToken = 108;
+constexpr auto cityId = "1";
+
+} // namespace
+
+XKNetworkManager& XKNetworkManager::sharedInstance() {
+    static XKNetworkManager manager(Settings::value(Settings::apiBaseUrl));
+    return manager;
+}
+
+Error XKNetworkManager::makeInvalidParameterError() {
+    return {QStringLiteral("无效的参数"), 403};
+}
+
+void XKNetworkManager::setCredentials(const QString& userId, const QString& token) {
+    _userId = userId;
+    _token = token;
+}
+
+QString XKNetworkManager::bindAuthWithApi(const QString& path) const {
+    return _userId.isEmpty() ? path : bindAuthWithApi(path, _userId, _token);
+}
+
+QString XKNetworkManager::bindAuthWithApi(const QString& path, const QString& userId, const QString& token) {
+    return path + "?user_id=" + userId + "&auth_token=" + percentEncoded(token);
+}
+
+QString XKNetworkManager::bindCityWithApi(const QString& path) {
+    return path + "&city_id=" + cityId;
+}
+
+Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& response) {
+    const QJsonValue& envelope = response.body;
+    if (!envelope.isObject())
+        return Signal<QJsonValue>::fail(Error::serverFault());
+
+    const qint64 status = numberOf(envelope["RESPONSE_STATUS"]).toInt64();
+    if (status == statusSuccess)
+        return Signal<QJsonValue>::just(envelope["RESPONSE_INFO"]);
+    if (status != statusInvalidToken)
+        return Signal<QJsonValue>::fail({textOf(envelope["Tips"]), status});
+    ModelCenter::sharedCenter().tokenInvalidSignal.send();
+    return Signal<QJsonValue>::empty();
+}
+
+} // namespace mirovo
