@@ -7,8 +7,8 @@
 namespace Common {
 
 /// The owner of a NetStream. It is called with the stream's lock released, on whichever thread is driving the stream
-/// (a sender's, the one that hands in packets, or the driver's schedule thread), and never on two threads at once.
-/// It may call back into the stream.
+/// (a sender's, the one that hands in packets, or the driver's schedule thread). Messages and packets come one at a
+/// time and in order. It may call back into the stream; an exception that it throws is logged and goes no further.
 class StreamReceiver : public virtual Shared {
 public:
     /// The stream could send more and its queue is empty: put the data at position `pos` into `out`, or leave it empty.
@@ -40,8 +40,8 @@ public:
     /// 1 kbps is 128 bytes a second; 0 stands for the default. False once closed.
     virtual bool setSendRate(int startKbps, int maxKbps) = 0;
 
-    /// Queues a message; one above 1 MiB arrives in pieces. Refused once closed, while more than 64 MiB are
-    /// unconfirmed, and in realtime mode while the rate is 0.
+    /// Queues a message; one above 1 MiB, a security head included, arrives in pieces. Refused once closed, while more
+    /// than 64 MiB are unconfirmed, and in realtime mode while the rate is 0.
     virtual bool sendData(const Stream& data) = 0;
     bool sendData(const void* data, int len) { return len <= 0 || sendData(Stream(data, len)); }
     /// Takes a datagram that the peer's stream gave to its onWirePacket. False once closed.

@@ -3,6 +3,7 @@
 #include "Common/Random.h"
 #include "Common/Time.h"
 #include "rtc/src/Common/net/NetLog.h"
+#include "rtc/src/Common/net/NetStreamI.h"
 #include "rtc/src/Common/net/NetTcpConnI.h"
 #include "rtc/src/Common/net/NetTcpListenI.h"
 #include "rtc/src/Common/net/NetUdpConnI.h"
@@ -73,6 +74,7 @@ void NetDriverI::runSchedule(NetContext& context, WeakRef<NetDriverI> driver) {
 
 void NetDriverI::schedule() {
     _context->emulator.schedule();
+    _streams->serve();
     _resolver.expire();
     _context->sent.update();
     _context->received.update();
@@ -91,6 +93,7 @@ void NetDriverI::close() {
     _context->emulator.close();
     for (const Handle<NetListener>& socket : _context->poll.owners())
         socket->closeOnError();
+    _streams->close();
     _context->notices.close();
 }
 
@@ -146,8 +149,9 @@ Handle<NetUdpListenI> NetDriverI::udpSocket(const net_addr& local) {
     return NetUdpListenI::open(_context, local);
 }
 
-Handle<NetStream> NetDriverI::createStream(const Handle<StreamReceiver>&, bool, long long, bool) {
-    return {};
+Handle<NetStream> NetDriverI::createStream(const Handle<StreamReceiver>& receiver, bool realtime, long long startPos,
+                                           bool securityHead) {
+    return NetStreamI::open(_streams, receiver, {realtime, startPos, securityHead});
 }
 
 void NetDriverI::setConfig(const String& key, const String& value) {

@@ -5,6 +5,7 @@
 #include "rtc/src/Common/net/HostResolver.h"
 #include "rtc/src/Common/net/NetAddr.h"
 #include "rtc/src/Common/net/NetContext.h"
+#include "rtc/src/Common/net/StreamSchedule.h"
 
 #include <atomic>
 #include <memory>
@@ -61,6 +62,7 @@ private:
     Handle<NetUdpListenI> udpSocket(const net_addr& local);
 
     const std::shared_ptr<NetContext> _context;
+    const std::shared_ptr<StreamSchedule> _streams = std::make_shared<StreamSchedule>();
     HostMap _hostMap;
     HostResolver _resolver;
     std::mutex _udpMutex; ///< makes one step of looking for a socket and opening it
