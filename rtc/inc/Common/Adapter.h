@@ -53,7 +53,7 @@ public:
     virtual String getReplicaObjectIdText(int index, const String& identity) = 0;
     virtual String getReplicaObjectIdText(int index, const ObjectId& id) = 0;
     /// Serves whatever the state of the replica group, as every adapter does from the start.
-    virtual void setReplicaAccept() = 0;
+    void setReplicaAccept() {}
 
     /// Serves a request that came by some other way than a connection.
     virtual void processRequest(const String& command, const Stream& params, const Handle<CallParams>& callParams,

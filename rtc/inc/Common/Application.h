@@ -45,7 +45,7 @@ public:
     /// Asks an active application to shut down, and returns at once. Calls under way end with a failure.
     virtual void shutdown() = 0;
     virtual bool isShutdown() = 0;
-    /// Runs a few rounds of the periodic work now, on this thread.
+    /// Runs a few rounds of the periodic work now, on this thread, which must hold no lock that a scheduler takes.
     virtual void refresh() = 0;
     virtual void addScheduler(const Handle<AppScheduler>& scheduler) = 0;
     virtual void removeScheduler(const Handle<AppScheduler>& scheduler) = 0;

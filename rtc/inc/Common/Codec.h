@@ -41,6 +41,13 @@ concept WireRecord = requires(T& record) {
     record.fields();
 };
 
+/// A record with `static constexpr bool versioned = true;` has its version, which is always 0, before its fields.
+template <class T>
+concept VersionedRecord = WireRecord<T> && T::versioned;
+
+/// Throws "invalid stream" for any other version than 0.
+void readRecordVersion(IputStream& in);
+
 template <class T>
 concept WireContainer = requires(T& container) {
     typename T::allocator_type;
@@ -90,12 +97,16 @@ void encode(OputStream& out, const std::pair<Key, Value>& entry) {
 
 template <WireRecord T>
 void encode(OputStream& out, const T& record) {
+    if constexpr (VersionedRecord<T>)
+        out.write(short(0));
     // The fields are only read; this spares every record a second, const list of them.
     encode(out, const_cast<T&>(record).fields());
 }
 
 template <WireRecord T>
 void decode(IputStream& in, T& record) {
+    if constexpr (VersionedRecord<T>)
+        readRecordVersion(in);
     decode(in, record.fields());
 }
 

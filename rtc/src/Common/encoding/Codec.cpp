@@ -1,9 +1,17 @@
 #include "Common/Codec.h"
 
+#include "Common/Exception.h"
 #include "Common/ObjectId.h"
 #include "rtc/src/Common/encoding/Failures.h"
 
 namespace Common {
+
+void readRecordVersion(IputStream& in) {
+    short version = 0;
+    in.read(version);
+    if (version != 0)
+        throw Exception("invalid stream");
+}
 
 void encode(OputStream& out, const ObjectId& id) {
     out.write(encodeObjectId(id));

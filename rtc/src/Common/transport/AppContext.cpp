@@ -47,7 +47,7 @@ String getReplicaName(const String& name, int groupCount, int groupIndex) {
 AppContext::AppContext(const String& name, const StrStrMap& initialConfig, int groupCount, int groupIndex)
     : name(name), fullName(getReplicaName(name, groupCount, groupIndex)), groupCount(groupCount),
       groupIndex(groupIndex), config(keyPrefixes(name, fullName, groupCount), initialConfig) {
-    if (groupCount != 0 && fullName.size() == 0)
+    if (groupCount != 0 && fullName.empty())
         throw Exception("invalid group params");
     const char* characters = name.c_str();
     if (!std::all_of(characters, characters + name.size(), isNameCharacter))

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Handle.h"
+#include "Common/ObjectId.h"
 #include "rtc/src/Common/transport/Configuration.h"
 #include "rtc/src/Common/transport/Statistics.h"
 
@@ -13,6 +14,9 @@ namespace Common {
 struct AppContext : virtual Shared {
     /// Throws for an invalid name or place in the group.
     AppContext(const String& name, const StrStrMap& initialConfig, int groupCount = 0, int groupIndex = 0);
+
+    /// Whether the id names a cloud, and another one than this application's.
+    bool isOtherCloud(const ObjectId& id) const { return !id.suffix.empty() && id.suffix != cloudId; }
 
     const String name;
     const String fullName;

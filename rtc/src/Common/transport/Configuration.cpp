@@ -8,11 +8,8 @@ Configuration::Configuration(StrVec prefixes, StrStrMap initial)
     : _prefixes(std::move(prefixes)), _program(std::move(initial)) {}
 
 std::optional<String> Configuration::find(const String& key) const {
-    {
-        std::lock_guard lock(_mutex);
-        if (const auto entry = _server.find(key); entry != _server.end())
-            return entry->second;
-    }
+    if (auto value = findFromServer(key))
+        return value;
     for (const String& prefix : _prefixes) {
         if (auto value = findExact(prefix + key))
             return value;
@@ -29,6 +26,12 @@ int Configuration::number(const String& key, int fallback, int lowest, int highe
     return std::clamp(value ? value->toInt(0) : fallback, lowest, highest);
 }
 
+std::optional<String> Configuration::findFromServer(const String& key) const {
+    std::lock_guard lock(_mutex);
+    const auto entry = _server.find(key);
+    return entry == _server.end() ? std::nullopt : std::optional(entry->second);
+}
+
 std::optional<String> Configuration::findExact(const String& key) const {
     std::lock_guard lock(_mutex);
     for (const StrStrMap* source : {&_program, &_file}) {
@@ -40,7 +43,7 @@ std::optional<String> Configuration::findExact(const String& key) const {
 
 void Configuration::set(const String& key, const String& value) {
     std::lock_guard lock(_mutex);
-    if (value.size() == 0)
+    if (value.empty())
         _program.erase(key);
     else
         _program[key] = value;

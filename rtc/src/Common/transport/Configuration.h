@@ -23,6 +23,7 @@ public:
     /// `fallback` when the setting is absent, 0 when it is no number; and then brought within the bounds.
     int number(const String& key, int fallback, int lowest = INT_MIN, int highest = INT_MAX) const;
 
+    std::optional<String> findFromServer(const String& key) const;
     /// The very key, as the program has set it, else from the file.
     std::optional<String> findExact(const String& key) const;
     /// An empty value removes what the program has set.

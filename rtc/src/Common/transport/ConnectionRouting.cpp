@@ -115,7 +115,7 @@ void ConnectionI::route(const Handle<ServerCallI>& call) {
     if (!id)
         return call->throwException(Exception("server-error:invalid oid"));
 
-    if (id->suffix.empty() || id->suffix == _manager->context->cloudId) {
+    if (!_manager->context->isOtherCloud(*id)) {
         const bool isPlain = id->adapter.empty() && id->categories.empty();
         if (const Handle<ObjectServer> server = isPlain ? findServer(id->identity) : nullptr)
             return call->dispatchTo(server, nullptr);

@@ -4,7 +4,7 @@ namespace Common {
 
 void Statistics::set(const String& key, const String& text) {
     std::lock_guard lock(_mutex);
-    if (text.size() == 0)
+    if (text.empty())
         _values.erase(key);
     else
         _values[key] = text;
@@ -31,7 +31,7 @@ std::optional<String> Statistics::find(const String& key) const {
 void Statistics::collect(const String& prefix, StrStrMap& out) const {
     std::lock_guard lock(_mutex);
     for (const auto& entry : _values) {
-        if (entry.first.substr(0, prefix.size()) == prefix)
+        if (entry.first.view().starts_with(prefix.view()))
             out.insert(entry);
     }
 }

@@ -1,0 +1,260 @@
+#include "rtc/src/Common/runtime/AgentCallI.h"
+
+#include "Common/Log.h"
+#include "Common/Time.h"
+#include "rtc/src/Common/runtime/AgentManagerI.h"
+#include "rtc/src/Common/runtime/EndpointListI.h"
+#include "rtc/src/Common/runtime/ObjectAgentI.h"
+#include "rtc/src/Common/transport/CallLog.h"
+#include "rtc/src/Common/transport/ConnectionI.h"
+#include "rtc/src/Common/transport/ConnectionManagerI.h"
+#include "rtc/src/Common/transport/EventManagerI.h"
+
+#include <algorithm>
+
+namespace Common {
+namespace {
+
+constexpr unsigned ResolvePatience = 4000;
+
+Exception failureOf(const Stream& reply) {
+    try {
+        return decodeFailure(IputStream::create(reply));
+    } catch (const Exception&) {
+        return Exception(String(), String());
+    }
+}
+
+String verbosePart(const Stream& data) {
+    return getLogVerboseAgentCall() ? dumpPart(data) : String();
+}
+
+} // namespace
+
+AgentCallI::AgentCallI(const Handle<ObjectAgentI>& agent, const String& command, const Stream& params,
+                       StrStrMap callParams, const Handle<AgentAsync>& receiver, const Handle<Shared>& userData,
+                       Delivery delivery)
+    : _agent(agent), _receiver(receiver), _userData(userData), _delivery(delivery), _urgent(agent->isUrgent()) {
+    this->command = command;
+    this->params = params;
+    this->callParams = std::move(callParams);
+    objectIdText = agent->idText();
+    startTicks = getCurTicks();
+    timeout = agent->timeout();
+
+    agent->manager().events().agentCallStarted();
+    if (logsCall(LogDebug, command)) {
+        log(LogDebug, "Common",
+            "Agent call,cmd[" + command + "],oid:[" + objectIdText + "]" + accountPart(this->callParams) +
+                thisPart(this) + verbosePart(params));
+    }
+}
+
+AgentCallI::~AgentCallI() {
+    EventManagerI& events = _agent->manager().events();
+    if (!_finished) {
+        log(LogError, "Common",
+            "AgentCallI::~AgentCallI no result:" + command + ":" + String(_result) + ",period[" +
+                String(int(period())) + "]" + thisPart(this));
+        setOwnFailure("agent-error:no result:");
+        // The last handle may have gone under anybody's lock.
+        if (_receiver) {
+            events.post([receiver = _receiver, result = _result, reply = _reply, userData = _userData] {
+                tellResult(*receiver, result, reply, userData);
+            });
+        }
+    }
+    events.agentCallFinished(_result, period());
+}
+
+void AgentCallI::start() {
+    const Handle<ObjectAgentI> router = _agent->router();
+    const Handle<ObjectAgentI> route = _route = router ? router : _agent;
+
+    if (route->boundConnection()) {
+        if (!stopsForCancel())
+            tryConnection(route->boundConnection());
+    } else if (const Handle<EndpointList> list = route->getEndpointList()) {
+        startOnList(list);
+    } else if (period() < ResolvePatience) {
+        waitRestart();
+    } else {
+        throwException(OutcomeException, Exception("agent-error:no endpoints"));
+    }
+}
+
+void AgentCallI::startOnList(const Handle<EndpointList>& list) {
+    if (stopsForCancel())
+        return;
+    _list = list;
+    _tries = 0;
+    list->checkLocate();
+    if (!list->place(this))
+        failToPlace(*list);
+}
+
+void AgentCallI::restart() {
+    const Handle<EndpointList> list = _list;
+    if (!list->connect(this))
+        failToPlace(*list);
+}
+
+void AgentCallI::failToPlace(const EndpointList& list) {
+    const std::optional<String> reason = list.failure();
+    if (!reason)
+        return finish();
+    const char* const prefix = "agent-error:";
+    throwException(OutcomeException,
+                   Exception(reason->view().starts_with(prefix) ? *reason : prefix + *reason, String()));
+}
+
+void AgentCallI::tryEndpoint(const Handle<EndpointItem>& item, const Handle<ConnectionI>& connection) {
+    if (stopsForCancel())
+        return;
+    _tryedEndpoint = item;
+    ++_tries;
+    if (!item->adapter.empty() && _route == _agent && _agent->id().adapter.empty())
+        callParams["id"] = objectIdText + "@" + item->adapter;
+    tryConnection(connection);
+}
+
+void AgentCallI::tryConnection(const Handle<ConnectionI>& connection) {
+    _tryedConnection = connection;
+    _route->setConnection(connection);
+    if (!connection->addCall(this, _urgent))
+        throwException(OutcomeRefused, Exception("agent-error:connection closed:" + connection->toString()));
+}
+
+bool AgentCallI::hasTried(const Handle<EndpointItem>& item) const {
+    return std::find(_failedEndpoints.begin(), _failedEndpoints.end(), item) != _failedEndpoints.end();
+}
+
+// A call that was made after the cancellation is left alone: it ends when its last handle goes.
+bool AgentCallI::stopsForCancel() {
+    const std::optional<unsigned> canceledAt = _agent->cancelTicks();
+    if (canceledAt && int(startTicks - *canceledAt) < 0)
+        throwException(OutcomeException, Exception("agent-error:canceled"));
+    return canceledAt.has_value();
+}
+
+void AgentCallI::cmdResult(int result, const Stream& reply) {
+    if (_finished)
+        return;
+    const int outcome = outcomeOf(result);
+    // A lost connection doesn't hide what an earlier endpoint has said.
+    if (outcome != OutcomeRefused || _result == NoResult) {
+        _result = result;
+        _reply = reply;
+    }
+
+    if (isFailure(result) && logsCall(LogWarning, command)) {
+        const Exception failure = failureOf(reply);
+        log(LogWarning, "Common",
+            "Agent call exception,cmd:[" + command + "],reason:[" + failure.reason() + "],location:[" +
+                failure.location() + "],oid:[" + objectIdText + "]" + accountPart(callParams) + thisPart(this));
+        troubleLogged = true;
+    }
+
+    if (const Handle<EndpointList> list = _list) {
+        if (outcome == OutcomeDone || outcome == OutcomeOtherVersion)
+            list->onCallSuccess();
+        else if (outcome >= OutcomeRefused && outcome <= OutcomeRelocate && retry(list, outcome))
+            return;
+    }
+    finish();
+}
+
+bool AgentCallI::retry(const Handle<EndpointList>& list, int outcome) {
+    // An endpoint whose connection has worked and then broke deserves a new one. While the connection stands, the
+    // refusal is the server's or the request can't be sent, and asking again would go round in circles.
+    const bool broke =
+        outcome == OutcomeRefused && !sendFailed && _tryedConnection->hasReplied() && _tryedConnection->isReleased();
+    if (!broke)
+        _failedEndpoints.push_back(_tryedEndpoint);
+    _tryedEndpoint = nullptr;
+    _tryedConnection = nullptr;
+
+    const bool expired = period() >= timeout;
+    switch (outcome) {
+    case OutcomeRefused:
+        return list->onReplicaRefused(this, expired);
+    case OutcomeNoAdapter:
+        return list->onAdapterNotActivated(this, expired);
+    default:
+        return list->onRelocate(this, expired);
+    }
+}
+
+void AgentCallI::finish() {
+    if (_list && (_result == NoResult || outcomeOf(_result) == OutcomeRefused)) {
+        const unsigned sinceReset = getCurTicks() - _agent->manager().connections()->resetTicks();
+        if (std::min(period(), sinceReset) < _agent->networkErrorRetry())
+            return waitRestart();
+    }
+    conclude();
+}
+
+void AgentCallI::waitRestart() {
+    if (stopsForCancel())
+        return;
+    log(LogDebug, "Common", "AgentCallI::waitRestart:" + command + ":" + objectIdText + thisPart(this));
+    _list = nullptr;
+    _tryedEndpoint = nullptr;
+    _tryedConnection = nullptr;
+    _failedEndpoints.clear();
+    _tries = 0;
+    if (!_agent->manager().addRestart(this))
+        conclude();
+}
+
+void AgentCallI::conclude() {
+    if (_finished.exchange(true)) {
+        log(LogWarning, "Common",
+            "AgentCallI::finish too many result:" + command + ":" + objectIdText + ",period[" + String(int(period())) +
+                "]" + thisPart(this));
+        return;
+    }
+    if (_result == NoResult)
+        setOwnFailure("agent-error:no connections:");
+
+    const int level = troubleLogged || period() >= SlowCallMs ? LogWarning : LogDebug;
+    if (logsCall(level, command)) {
+        log(level, "Common",
+            "Agent call finished,cmd[" + command + "],oid:[" + objectIdText + "],rslt[" + String(_result) + "]" +
+                accountPart(callParams) + ",period[" + String(int(period())) + "]" + thisPart(this) +
+                verbosePart(_reply));
+    }
+
+    if (_receiver && (_delivery == AtOnce || !_agent->manager().events().addExecute(this)))
+        execute();
+}
+
+void AgentCallI::execute() {
+    Handle<IputStream> reply;
+    try {
+        reply = IputStream::create(_reply);
+        if (outcomeOf(_result) == OutcomeOtherVersion)
+            _agent->setVerList(command, VerList::readEntries(*reply));
+    } catch (const Exception& failure) {
+        _result = resultCode(OutcomeException);
+        reply = IputStream::create(encodeFailure(failure));
+    }
+    const Handle<AgentAsync> receiver = std::move(_receiver);
+    const Handle<Shared> userData = std::move(_userData);
+    try {
+        receiver->cmdResult(_result, reply, userData);
+    } catch (...) {
+        // A faulty completion must not take the processor with it.
+    }
+}
+
+void AgentCallI::setOwnFailure(const char* what) {
+    _result = resultCode(OutcomeException);
+    _reply = encodeFailure(Exception(what + objectIdText + ":" + command, String()));
+}
+
+unsigned AgentCallI::period() const {
+    return getCurTicks() - startTicks;
+}
+
+} // namespace Common

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "rtc/src/Common/transport/OutgoingCall.h"
+
+#include <vector>
+
+namespace Common {
+
+class ConnectionI;
+class EndpointList;
+class ObjectAgentI;
+struct EndpointItem;
+
+/// One request, from its start to its one result: it goes from endpoint to endpoint until one answers, starts again
+/// after trouble with the network, and has the result delivered.
+///
+/// It has no lock, because it is in one party's hands at a time: a connection's, a locate list's, the restart queue's.
+/// So whoever has passed it on must not touch it any more.
+class AgentCallI final : public OutgoingCall, public ExecuteBase {
+public:
+    enum Delivery {
+        OnProcessor,
+        AtOnce, ///< for a receiver that only wakes another thread
+    };
+
+    AgentCallI(const Handle<ObjectAgentI>& agent, const String& command, const Stream& params, StrStrMap callParams,
+               const Handle<AgentAsync>& receiver, const Handle<Shared>& userData, Delivery delivery);
+    ~AgentCallI() override;
+
+    /// The first attempt, and each one out of the restart queue.
+    void start();
+    /// For the list that has kept the call until its locator answered.
+    void restart();
+    /// Ends the call with the result that it has.
+    void conclude();
+
+    void cmdResult(int result, const Stream& reply) override;
+
+    // For the endpoint lists.
+    void tryEndpoint(const Handle<EndpointItem>& item, const Handle<ConnectionI>& connection);
+    bool hasTried(const Handle<EndpointItem>& item) const;
+    int tries() const { return _tries; }
+    /// The adapter's list through which an object locator's list last sent the call.
+    Handle<EndpointList> innerList;
+
+private:
+    static constexpr int NoResult = -1;
+
+    void execute() override;
+
+    bool stopsForCancel();
+    void startOnList(const Handle<EndpointList>& list);
+    void tryConnection(const Handle<ConnectionI>& connection);
+    bool retry(const Handle<EndpointList>& list, int outcome);
+    void failToPlace(const EndpointList& list);
+    void finish();
+    void waitRestart();
+    void setOwnFailure(const char* what);
+    unsigned period() const;
+
+    const Handle<ObjectAgentI> _agent;
+    Handle<ObjectAgentI> _route; ///< whose connections are used: the agent's router, or the agent
+    Handle<AgentAsync> _receiver;
+    Handle<Shared> _userData;
+    const Delivery _delivery;
+    const bool _urgent;
+
+    Handle<EndpointList> _list;
+    Handle<EndpointItem> _tryedEndpoint;
+    Handle<ConnectionI> _tryedConnection;
+    std::vector<Handle<EndpointItem>> _failedEndpoints;
+    int _tries = 0;
+
+    int _result = NoResult;
+    Stream _reply;
+    std::atomic<bool> _finished = false;
+};
+
+} // namespace Common

@@ -1,0 +1,234 @@
+// An application's life: activation, its two threads and their passes, and the way down.
+#include "Common/Log.h"
+#include "Common/Net.h"
+#include "Common/Thread.h"
+#include "Common/Time.h"
+#include "rtc/src/Common/runtime/AdapterManagerI.h"
+#include "rtc/src/Common/runtime/AgentManagerI.h"
+#include "rtc/src/Common/runtime/ApplicationI.h"
+#include "rtc/src/Common/runtime/ConfigServerClient.h"
+#include "rtc/src/Common/runtime/LocateManagerI.h"
+#include "rtc/src/Common/runtime/Settings.h"
+#include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/Common/transport/ConnectionManagerI.h"
+#include "rtc/src/Common/transport/EventManagerI.h"
+
+#include <algorithm>
+
+namespace Common {
+namespace {
+
+constexpr int ManagerInterval = 10;
+constexpr int SchedulerInterval = 50;
+constexpr unsigned SlowInterval = 2000;
+constexpr unsigned OutOfServiceInterval = 60'000;
+constexpr int RefreshCycles = 5;
+
+/// A scheduler that throws keeps neither the others from their turn nor the application from going on.
+void tellAll(const std::vector<Handle<AppScheduler>>& schedulers, void (AppScheduler::*operation)()) {
+    for (const Handle<AppScheduler>& scheduler : schedulers) {
+        try {
+            (scheduler.get()->*operation)();
+        } catch (...) {
+        }
+    }
+}
+
+bool activates(const Handle<AppScheduler>& scheduler) {
+    try {
+        return scheduler->onActivate();
+    } catch (...) {
+        return false;
+    }
+}
+
+} // namespace
+
+void ApplicationI::addScheduler(const Handle<AppScheduler>& scheduler) {
+    std::unique_lock lock(_mutex);
+    // It joins afterwards, so that no pass reaches it before it is ready.
+    if (_state == Active) {
+        lock.unlock();
+        activates(scheduler);
+        lock.lock();
+    }
+    if (_state == ShutDown) {
+        lock.unlock();
+        log(LogError, "Common", "ApplicationI::addScheduler invalid state");
+        delayRelease(scheduler);
+    } else if (std::count(_schedulers.begin(), _schedulers.end(), scheduler) == 0) {
+        _schedulers.push_back(scheduler);
+    }
+}
+
+void ApplicationI::removeScheduler(const Handle<AppScheduler>& scheduler) {
+    std::lock_guard lock(_mutex);
+    std::erase(_schedulers, scheduler);
+}
+
+ApplicationI::Schedulers ApplicationI::schedulers() {
+    std::lock_guard lock(_mutex);
+    return _schedulers;
+}
+
+bool ApplicationI::activate() {
+    std::lock_guard pass(_passMutex);
+    std::unique_lock lock(_mutex);
+    if (_state != Inactive || _everActive) {
+        lock.unlock();
+        log(LogError, "Common", "ApplicationI::activate invalid state");
+        return false;
+    }
+    _state = Active;
+    const Schedulers present = _schedulers;
+    lock.unlock();
+
+    const auto schedule = [self = Handle<ApplicationI>(this)] { self->schedulerThread(); };
+    if (!activateParts(present) || !createThread(0, schedule)) {
+        deactivate();
+        return false;
+    }
+    _everActive = true;
+    _settings->setAgents(_agents);
+    _settings->apply();
+    return true;
+}
+
+bool ApplicationI::activateParts(const Schedulers& schedulers) {
+    setCallMagic(_context->fullName);
+    _events->activate();
+    _connections->activate(_agents);
+    _agents->openRestarts();
+    _slowPassTicks.reset();
+    updateConfigs(schedulers);
+    if (!_adapters->activate())
+        return false;
+    _managerThread = std::thread([this] { managerThread(); });
+    return std::all_of(schedulers.begin(), schedulers.end(), activates);
+}
+
+void ApplicationI::shutdown() {
+    _shutdownRequested = true;
+    _wakeScheduler.set();
+}
+
+void ApplicationI::refresh() {
+    for (int cycle = 0; cycle < RefreshCycles && !_shutdownRequested; ++cycle) {
+        schdManagers();
+        schdSchedulers();
+    }
+}
+
+void ApplicationI::managerThread() {
+    while (!_stopManager.wait(getSleepMs(ManagerInterval))) {
+        schdManagers();
+        flushDelayRelease();
+    }
+}
+
+void ApplicationI::schedulerThread() {
+    unsigned cycleTicks = getCurTicks();
+    for (;;) {
+        if (const unsigned spent = getCurTicks() - cycleTicks; spent < SchedulerInterval)
+            _wakeScheduler.wait(getSleepMs(SchedulerInterval - int(spent)));
+        if (_shutdownRequested)
+            return doShutdown();
+        cycleTicks = getCurTicks();
+        logSchd();
+        schdSchedulers();
+    }
+}
+
+void ApplicationI::schdManagers() {
+    _events->schd();
+    _connections->schd();
+    _locating->schd();
+    _agents->schd();
+}
+
+void ApplicationI::schdSchedulers() {
+    std::lock_guard pass(_passMutex);
+    if (_shutdownRequested)
+        return;
+    const Schedulers present = schedulers();
+    updateConfigs(present);
+    tellAll(present, &AppScheduler::onSchd);
+}
+
+void ApplicationI::updateConfigs(const Schedulers& schedulers) {
+    if (_slowPassTicks && getCurTicks() - *_slowPassTicks < SlowInterval)
+        return;
+    _slowPassTicks = getCurTicks();
+
+    if (const unsigned reported = _outOfServiceTicks;
+        isOutOfService() && getCurTicks() - reported >= OutOfServiceInterval)
+        reportOutOfService();
+    if (loadConfig())
+        _settings->apply();
+
+    _events->applyConfigs();
+    _connections->updateStatistics();
+    _locating->updateStatistics();
+    _adapters->updateStatistics();
+    _agents->updateStatistics();
+    tellAll(schedulers, &AppScheduler::onUpdateConfigs);
+    _configServer->poll();
+
+    Statistics& statistics = _context->statistics;
+    statistics.set("Network.SendAvgKbps", String(_driver->getSendAvgKbps()));
+    statistics.set("Network.RecvAvgKbps", String(_driver->getRecvAvgKbps()));
+    statistics.set("Network.SendAvgPkts", _driver->getSendAvgPkts());
+    statistics.set("Network.RecvAvgPkts", _driver->getRecvAvgPkts());
+}
+
+// The schedulers wind down while calls still go out. Then every call that is left gets its result: those that wait to
+// start again, and those of the connections, which need the processors for it.
+void ApplicationI::deactivate() {
+    {
+        std::lock_guard lock(_mutex);
+        _state = Inactive;
+    }
+    _settings->setAgents(nullptr);
+    tellAll(schedulers(), &AppScheduler::onDeactivate);
+
+    if (_managerThread.joinable()) {
+        _stopManager.set();
+        _managerThread.join();
+    }
+    _agents->closeRestarts();
+    _connections->deactivate();
+    _events->shutdown();
+    _locating->deactivate();
+    _adapters->deactivate();
+}
+
+void ApplicationI::doShutdown() {
+    // Waits for a pass that `refresh` has begun; none begins once the shutdown is requested. The lock can't be kept,
+    // because a completion that the deactivation waits for may itself call `refresh`.
+    _passMutex.lock();
+    _passMutex.unlock();
+
+    deactivate();
+    tellAll(schedulers(), &AppScheduler::onShutdown);
+    closeManagers();
+    resetLog();
+
+    Schedulers dropped;
+    std::lock_guard lock(_mutex);
+    dropped.swap(_schedulers);
+    _state = ShutDown;
+}
+
+// Agents and connections that others still hold keep their managers, which by then hold nothing.
+void ApplicationI::closeManagers() {
+    if (_ownsDriver)
+        _driver->close();
+    _configServer->close();
+    _agents->close();
+    _adapters->destroy();
+    _locating->close();
+    _connections->close();
+    _events->close();
+}
+
+} // namespace Common

@@ -1,0 +1,248 @@
+#include "rtc/src/Common/runtime/ObjectAgentI.h"
+
+#include "Common/Net.h"
+#include "Common/Sync.h"
+#include "Common/Time.h"
+#include "rtc/src/Common/runtime/AdapterI.h"
+#include "rtc/src/Common/runtime/AdapterManagerI.h"
+#include "rtc/src/Common/runtime/AgentManagerI.h"
+#include "rtc/src/Common/runtime/EndpointListI.h"
+#include "rtc/src/Common/runtime/LocateManagerI.h"
+#include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/Common/transport/ConnectionI.h"
+#include "rtc/src/Common/transport/EventManagerI.h"
+
+#include <algorithm>
+
+namespace Common {
+namespace {
+
+constexpr unsigned CancelDuration = 3'600'000;
+constexpr unsigned ResolveRetry = 1000;
+constexpr unsigned NamesHold = 1'800'000;
+constexpr unsigned AddressesHold = INT_MAX;
+
+/// The completion of a synchronous call.
+class SyncAgentCall final : public AgentAsync {
+public:
+    void cmdResult(int result, const Handle<IputStream>& reply, const Handle<Shared>&) override {
+        _reply = reply;
+        _result = result;
+        _done.set();
+    }
+
+    int wait(Handle<IputStream>& reply) {
+        _done.wait();
+        reply = _reply;
+        return _result;
+    }
+
+private:
+    Event _done;
+    int _result = -1;
+    Handle<IputStream> _reply;
+};
+
+ObjectId withoutOwnCloud(ObjectId id, const String& cloudId) {
+    if (id.suffix == cloudId)
+        id.suffix.clear();
+    return id;
+}
+
+String textToSend(ObjectId id) {
+    id.endpoints.clear();
+    return encodeObjectId(id);
+}
+
+struct Resolved {
+    StrVec endpoints;
+    bool hasAddress = false; ///< one of the hosts was given as an address
+};
+
+Resolved resolve(NetDriver& driver, const EndpointVec& endpoints) {
+    Resolved resolved;
+    for (Endpoint endpoint : endpoints) {
+        StrSet addresses;
+        if (!driver.resolveHosts(endpoint.host, addresses))
+            continue;
+        resolved.hasAddress |= addresses == StrSet{endpoint.host};
+        for (const String& address : addresses) {
+            endpoint.host = address;
+            resolved.endpoints.push_back(encodeEndpoint(endpoint));
+        }
+    }
+    return resolved;
+}
+
+} // namespace
+
+ObjectAgentI::ObjectAgentI(const Handle<AgentManagerI>& manager, const ObjectId& id,
+                           const Handle<ConnectionI>& connection)
+    : _manager(manager), _id(withoutOwnCloud(id, manager->context().cloudId)), _idText(textToSend(_id)),
+      _boundConnection(connection),
+      _localAdapter(!id.adapter.empty() ? manager->adapters().getAdapter(id.adapter) : nullptr),
+      _timeout(manager->requestTimeout()), _lastCallTicks(getCurTicks()) {}
+
+ObjectAgentI::~ObjectAgentI() {
+    _manager->removeAgent(this);
+}
+
+Handle<Connection> ObjectAgentI::getConnection() {
+    return _boundConnection ? _boundConnection : _connection;
+}
+
+void ObjectAgentI::setTimeout(int seconds) {
+    _timeout = seconds == 0 ? 0 : std::clamp(seconds, 6, INT_MAX / 1000) * 1000;
+}
+
+void ObjectAgentI::setNetworkErrorRetry(int seconds) {
+    _networkErrorRetry = std::clamp(seconds, 0, 60) * 1000;
+}
+
+void ObjectAgentI::changeListSetting(bool& setting, bool value) {
+    Handle<EndpointList> dropped[2];
+    std::lock_guard lock(_mutex);
+    if (std::exchange(setting, value) == value)
+        return;
+    dropped[0] = std::move(_ownList);
+    dropped[1] = std::move(_locateList);
+    _resolvedFor = 0;
+}
+
+void ObjectAgentI::cancelRqsts() {
+    _cancelTicks = getCurTicks();
+}
+
+std::optional<unsigned> ObjectAgentI::cancelTicks() {
+    const unsigned ticks = _cancelTicks;
+    if (ticks == 0)
+        return std::nullopt;
+    if (getCurTicks() - ticks >= CancelDuration)
+        _cancelTicks = 0;
+    return ticks;
+}
+
+bool ObjectAgentI::setRouter(const Handle<ObjectAgent>& router) {
+    if (!_id.endpoints.empty())
+        return false;
+    const Handle<ObjectAgentI> usable = Handle<ObjectAgentI>::dynamicCast(router);
+    _router = usable;
+    return bool(usable);
+}
+
+Handle<VerList> ObjectAgentI::getVerList(const String& command) {
+    std::lock_guard lock(_mutex);
+    const auto recorded = _versions.find(command);
+    return recorded == _versions.end() ? nullptr : VerList::create(recorded->second);
+}
+
+void ObjectAgentI::setVerList(const String& command, std::vector<short> versions) {
+    std::lock_guard lock(_mutex);
+    _versions[command] = std::move(versions);
+}
+
+int ObjectAgentI::callSync(const String& command, const Handle<OputStream>& request, Handle<IputStream>& reply,
+                           const Handle<CallParams>& params) {
+    if (!_localAdapter)
+        announce(command);
+    const Handle<SyncAgentCall> waiter = makeHandle<SyncAgentCall>();
+    call(waiter, command, request, params, {}, AgentCallI::AtOnce);
+    const int result = waiter->wait(reply);
+    return checkResult(result, reply);
+}
+
+void ObjectAgentI::callAsync(const Handle<AgentAsync>& async, const String& command, const Handle<OputStream>& request,
+                             const Handle<CallParams>& params, const Handle<Shared>& userData) {
+    announce(command);
+    call(async, command, request, params, userData, AgentCallI::OnProcessor);
+}
+
+void ObjectAgentI::announce(const String& command) {
+    if (const Handle<AgentListener> listener = _listener)
+        listener->onSendRequest(this, command);
+    _lastCallTicks = getCurTicks();
+}
+
+void ObjectAgentI::call(const Handle<AgentAsync>& async, const String& command, const Handle<OputStream>& request,
+                        const Handle<CallParams>& params, const Handle<Shared>& userData,
+                        AgentCallI::Delivery delivery) {
+    if (_manager->events().isStopped())
+        return callAsyncException(async, Exception("agent-error:application shut down"), userData);
+
+    StrStrMap merged;
+    if (const Handle<CallParams> defaults = _params)
+        defaults->getParams(merged);
+    if (params)
+        params->getParams(merged);
+    merged["id"] = _idText;
+    if (_localAdapter)
+        return _localAdapter->localCall(_id, async, command, request->getStream(), std::move(merged), userData);
+
+    if (const auto [magic, isNew] = merged.try_emplace("__magic"); isNew)
+        magic->second = _manager->nextMagic();
+    makeHandle<AgentCallI>(this, command, request->getStream(), std::move(merged), async, userData, delivery)->start();
+}
+
+Handle<EndpointList> ObjectAgentI::getEndpointList() {
+    return _id.endpoints.empty() ? getLocateEndpointList() : getOwnEndpointList();
+}
+
+Handle<EndpointList> ObjectAgentI::getOwnEndpointList() {
+    std::unique_lock lock(_mutex);
+    if (getCurTicks() - _resolvedTicks < _resolvedFor)
+        return _ownList;
+
+    lock.unlock();
+    const Resolved resolved = resolve(_manager->driver(), _id.endpoints);
+    lock.lock();
+
+    _resolvedTicks = getCurTicks();
+    _resolvedFor = resolved.endpoints.empty() ? ResolveRetry : resolved.hasAddress ? AddressesHold : NamesHold;
+    if (!resolved.endpoints.empty()) {
+        if (!_ownList)
+            _ownList = makeHandle<EndpointListI>(_manager->connections(), _connCache);
+        _ownList->setEndpoints(resolved.endpoints, _rqstRandom ? int(resolved.endpoints.size()) : 1);
+    }
+    return _ownList;
+}
+
+Handle<EndpointList> ObjectAgentI::getLocateEndpointList() {
+    std::unique_lock lock(_mutex);
+    if (_locateList)
+        return _locateList;
+
+    const bool cached = _connCache;
+    lock.unlock();
+    const Handle<EndpointList> list = _manager->locating().getEndpointList(_id, cached);
+    lock.lock();
+    if (!_locateList)
+        _locateList = list;
+    return _locateList;
+}
+
+void ObjectAgentI::setConnection(const Handle<ConnectionI>& connection) {
+    Handle<ConnectionI> previous;
+    {
+        std::lock_guard lock(_mutex);
+        if (_connection == connection)
+            return;
+        previous = _connection;
+        _connection = connection;
+    }
+    if (const Handle<AgentListener> listener = _listener)
+        listener->onChangeConnection(this, connection);
+}
+
+void ObjectAgentI::dropStale() {
+    Handle<EndpointList> list;
+    Handle<ConnectionI> connection;
+    std::lock_guard lock(_mutex);
+    if (_locateList && _locateList->outdated)
+        list = std::exchange(_locateList, nullptr);
+    if (_connection && _connection->isReleased()) {
+        connection = _connection;
+        _connection = nullptr;
+    }
+}
+
+} // namespace Common
