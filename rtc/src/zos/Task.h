@@ -39,7 +39,8 @@ struct ZOS_TASK {
     /// How many procedures and messages may wait; more are refused. 0 means 10.
     size_t queueSize = 0;
     bool ownThread = false;
-    /// Runs inside the start, before anything that is queued; a result other than ZOS_OK fails the start.
+    /// Runs inside the start, before anything that is queued, so it must not wait for the task. A result other than
+    /// ZOS_OK fails the start.
     std::function<int(ZOS_TASK_ID)> init{};
     /// Runs inside the stop, after the task's last work.
     std::function<void(ZOS_TASK_ID)> exit{};
