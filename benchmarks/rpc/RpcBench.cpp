@@ -85,7 +85,8 @@ double idlePercentOfACore() {
 }
 
 void measure(const std::string& protocol) {
-    const Handle<Application> server = Application::create("Server", {{"Server.Echo.Endpoints", protocol + " -h 127.0.0.1"}});
+    const Handle<Application> server =
+        Application::create("Server", {{"Server.Echo.Endpoints", protocol + " -h 127.0.0.1"}});
     const Handle<Application> client = Application::create("Client");
     const Handle<Adapter> adapter = server->createAdapter("Echo", true);
     check(server->activate() && client->activate() && adapter->addServer("echo", makeHandle<Echo>(), false) &&

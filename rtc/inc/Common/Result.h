@@ -31,6 +31,10 @@ constexpr int outcomeOf(int result) {
 constexpr bool isFailure(int result) {
     return outcomeOf(result) > OutcomeOtherVersion;
 }
+/// The request was not served here, and may be at another endpoint or adapter.
+constexpr bool asksToTryElsewhere(int result) {
+    return outcomeOf(result) >= OutcomeRefused && outcomeOf(result) <= OutcomeRelocate;
+}
 
 /// Takes the result of an asynchronous call: exactly once, with no lock of the framework held, on a processor thread
 /// unless the call could not even be started. What it throws is swallowed.

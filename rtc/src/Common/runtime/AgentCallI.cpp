@@ -158,7 +158,7 @@ void AgentCallI::cmdResult(int result, const Stream& reply) {
     if (const Handle<EndpointList> list = _list) {
         if (outcome == OutcomeDone || outcome == OutcomeOtherVersion)
             list->onCallSuccess();
-        else if (outcome >= OutcomeRefused && outcome <= OutcomeRelocate && retry(list, outcome))
+        else if (asksToTryElsewhere(result) && retry(list, outcome))
             return;
     }
     finish();

@@ -151,7 +151,9 @@ void ServerCallI::cmdResult(int result, const Stream& reply) {
     _reply = reply;
     const unsigned period = getCurTicks() - _startTicks;
     logFinished(period);
-    if (!_magic.empty())
+    // A request that was sent elsewhere may come back, for another adapter or at a better time, and must then be
+    // served.
+    if (!_magic.empty() && !asksToTryElsewhere(result))
         _events->callCache().add(_magic, _command, _params, {result, _reply});
     _events->serverCalls().finished(result, period);
     deliver();

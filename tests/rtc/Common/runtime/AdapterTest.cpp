@@ -113,12 +113,13 @@ TEST_F(Adapters, SearchTheirRangeAndWaitForAPortThatIsTaken) {
 }
 
 TEST(Adapter, NamesItsObjectsForOthers) {
-    TestApplication member(Application::create("media", {{"global.CloudId", "east"},
-                                                         {"global.DefaultEndpointHosts", "-h 127.0.0.1"},
-                                                         {"global.DefaultEndpointMaps", "-m:10. inside -m outside"},
-                                                         {"global.DefaultEndpoints", "tcp -hdflt -mdflt"},
-                                                         {"global.Direct.Group.Endpoints0", "tcp -h first -p 80"},
-                                                         {"global.Direct.Group.Endpoints1", "tcp -h second"}},
+    TestApplication member(Application::create("media",
+                                               {{"global.CloudId", "east"},
+                                                {"global.DefaultEndpointHosts", "-h 127.0.0.1"},
+                                                {"global.DefaultEndpointMaps", "-m:10. inside -m outside"},
+                                                {"global.DefaultEndpoints", "tcp -hdflt -mdflt"},
+                                                {"global.Direct.Group.Endpoints0", "tcp -h first -p 80"},
+                                                {"global.Direct.Group.Endpoints1", "tcp -h second"}},
                                                4, 2));
     ASSERT_TRUE(member->activate());
     const Handle<Adapter> named = member.serve("Named", "echo", makeHandle<Echo>(), false);

@@ -49,9 +49,9 @@ std::string setting(Application& application, const String& key) {
 
 TEST(Application, HasAFullNameOrIsNotMade) {
     const std::tuple<const char*, int, int, const char*> cases[] = {
-        {"Client", 0, 0, "Client"}, {"Client", 0, 5, ""},     {"media", 4, 2, "media4-2"},
-        {"node7", 3, 0, "node7.3-0"}, {"node", -1, 9, "node.9"}, {"node", -1, 65'536, nullptr},
-        {"node", 2, 2, nullptr},    {"node", 1024, 0, nullptr}, {"../node", 0, 0, nullptr},
+        {"Client", 0, 0, "Client"},   {"Client", 0, 5, ""},       {"media", 4, 2, "media4-2"},
+        {"node7", 3, 0, "node7.3-0"}, {"node", -1, 9, "node.9"},  {"node", -1, 65'536, nullptr},
+        {"node", 2, 2, nullptr},      {"node", 1024, 0, nullptr}, {"../node", 0, 0, nullptr},
     };
     for (const auto& [name, count, index, fullName] : cases) {
         const Handle<Application> application = Application::create(name, {}, count, index);
@@ -73,7 +73,8 @@ TEST(Application, FindsTheMostParticularSetting) {
 TEST(Application, ReadsItsFileAgainWhenItChanges) {
     rtc::DrivenClock clock;
     const support::TempDir folder;
-    support::writeFile(folder / "config", "# global.A = hidden\r\nnothing\r\n = 1\n global.A = x = y \r\nglobal.B=\nglobal.C=3");
+    support::writeFile(folder / "config",
+                       "# global.A = hidden\r\nnothing\r\n = 1\n global.A = x = y \r\nglobal.B=\nglobal.C=3");
     TestApplication application(Application::create("App", {{"global.C", "set"}}, 0, 0, folder / "config"));
     ASSERT_TRUE(application->activate());
     Application& app = *application;
@@ -157,8 +158,7 @@ TEST(Application, FollowsItsConfigurationServerAndRemembersIt) {
     application->addConfigListener("Room", rooms);
     application->addConfigListener("", rest);
     const auto greets = [&](const std::string& text) {
-        return eventually([&] { return setting(*application, "Greeting") == text; },
-                          [&] { clock.advance(10ms); });
+        return eventually([&] { return setting(*application, "Greeting") == text; }, [&] { clock.advance(10ms); });
     };
     ASSERT_TRUE(greets("hello App"));
     server->changed = true;
@@ -167,7 +167,8 @@ TEST(Application, FollowsItsConfigurationServerAndRemembersIt) {
     EXPECT_THAT(rooms->entries(), ElementsAre("Room.Size.Max"));
     EXPECT_THAT(rest->entries(), ElementsAre("Other"));
 
-    EXPECT_EQ(setting(*Application::create("App", {{"App.Config.Server", "Config"}}), "Greeting"), "welcome <back> App");
+    EXPECT_EQ(setting(*Application::create("App", {{"App.Config.Server", "Config"}}), "Greeting"),
+              "welcome <back> App");
 }
 
 TEST(Application, UploadsItsLog) {

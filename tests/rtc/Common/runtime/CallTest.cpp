@@ -198,7 +198,8 @@ TEST_F(Call, MovesToANewConnectionWhenTheNetworkChanges) {
 TEST_F(Call, FallsBackOnTheTcpPartnerWhenUdpDoesNotGetThrough) {
     server->setConfig("Server.Paired.Endpoints", "sudp -h 127.0.0.1 -pt");
     client->setConfig("Client.NetEmulator.Udp.SendLoss", "1000");
-    const EchoAgent paired = client->createAgent(server.serve("Paired", "echo", echo)->getObjectIdText("echo", ""), false);
+    const EchoAgent paired =
+        client->createAgent(server.serve("Paired", "echo", echo)->getObjectIdText("echo", ""), false);
     EXPECT_EQ(whoAnswers(paired), "first");
     EXPECT_EQ(paired->getConnection()->getActiveSender()->getProtocol(), "tcp");
 }
@@ -284,8 +285,7 @@ TEST_F(Call, EveryOneEndsOnceWhileConnectionsCloseAndTheApplicationGoes) {
             }
         });
     }
-    EXPECT_TRUE(eventually([&] { return ended > 500; },
-                           [&] { (ended % 2 ? client : server)->closeConnections(); }));
+    EXPECT_TRUE(eventually([&] { return ended > 500; }, [&] { (ended % 2 ? client : server)->closeConnections(); }));
     client.stop();
     callers.clear();
     EXPECT_EQ(ended, begun);

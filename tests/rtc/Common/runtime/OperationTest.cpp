@@ -113,7 +113,8 @@ TEST_F(Operations, AServerAnswersOnlyWhatItUnderstands) {
     };
     for (const auto& [request, result, ending] : cases) {
         const Handle<Answer> answer = makeHandle<Answer>();
-        adapter->processRequest("post.Post.Demo", Stream(String(request)), CallParams::create({{"id", "post"}}), answer);
+        adapter->processRequest("post.Post.Demo", Stream(String(request)), CallParams::create({{"id", "post"}}),
+                                answer);
         ASSERT_TRUE(eventually([&] { return answer->result != -1; }));
         EXPECT_EQ(answer->result, result);
         EXPECT_THAT(answer->bytes, testing::EndsWith(ending));
