@@ -1,0 +1,135 @@
+#include "tests/rtc/Common/transport/Rig.h"
+
+#include <thread>
+
+namespace Common::test {
+namespace {
+
+using testing::ElementsAre;
+
+class Acceptor final : public NetReceiver {
+public:
+    Acceptor(Handle<ConnectionManagerI> manager, String protocol)
+        : _manager(std::move(manager)), _protocol(std::move(protocol)) {}
+
+    Handle<NetReceiver> recvConnection(const Handle<NetSender>& sender) override {
+        const Handle<ConnectionI> connection = _manager->createConnection(_protocol, 1000);
+        if (!connection)
+            return {};
+        connection->addServer("obj", makeHandle<EchoServer>());
+        connection->attachSender(sender);
+        return connection->getNetReceiver();
+    }
+
+private:
+    const Handle<ConnectionManagerI> _manager;
+    const String _protocol;
+};
+
+struct Loopback : Rig {
+    Loopback() : Rig(rtc::DrivenClock::Running) {}
+
+    /// Returns the endpoint's text without its protocol.
+    String listen(const String& protocol) {
+        listener = driver->listen(protocol.substr(protocol.size() - 3), "127.0.0.1", 0,
+                                  makeHandle<Acceptor>(manager, protocol));
+        String host;
+        int port = 0;
+        listener->getLocal(host, port);
+        return " -h 127.0.0.1 -p " + String(port);
+    }
+
+    bool sweepUntil(const std::function<bool()>& condition) {
+        return support::eventually(condition, [&] { manager->schd(); });
+    }
+
+    Handle<NetSender> listener;
+};
+
+struct EachProtocol : Loopback, testing::WithParamInterface<const char*> {
+    const String endpoint = GetParam() + listen(GetParam()) + " -z 1000";
+};
+
+TEST_P(EachProtocol, CallsOfAllSizesComeBack) {
+    const Wire wire{manager->getConnection(endpoint, true), nullptr};
+    Texts arguments{noise(70000), std::string(300000, 'z'), noise(66000) + std::string(100000, 'z')};
+    for (size_t i = 0; i < 200; ++i)
+        arguments.push_back(noise(i));
+    std::vector<Handle<TestCall>> calls;
+    for (const std::string& argument : arguments)
+        calls.push_back(call(wire, argument));
+    for (size_t i = 0; i < calls.size(); ++i) {
+        ASSERT_TRUE(sweepUntil([&] { return calls[i]->results.size() > 0; }));
+        ASSERT_TRUE(calls[i]->results.take() == Texts{"0:" + arguments[i]}) << i;
+    }
+
+    wire.connection->release();
+    EXPECT_TRUE(sweepUntil([&] { return statistic("ConnectionManager.InConnections") == 0; }));
+    EXPECT_NE(manager->getConnection(endpoint, true), wire.connection);
+}
+
+TEST_P(EachProtocol, EveryCallEndsOnceWhileConnectionsAreClosedUnderIt) {
+    context->config.set("app.EventManager.MaxProcessors", "3");
+    events->applyConfigs();
+    std::vector<Handle<TestCall>> calls[3];
+    std::vector<std::jthread> callers;
+    for (auto& own : calls) {
+        callers.emplace_back([&] {
+            for (int i = 1; i <= 300; ++i) {
+                const auto call = makeHandle<TestCall>("x");
+                const Handle<ConnectionI> connection = manager->getConnection(endpoint, true);
+                if (connection && connection->addCall(call, i % 2))
+                    own.push_back(call);
+                if (connection && i % 70 == 0)
+                    connection->release();
+                if (i % 100 == 50)
+                    manager->closeAll();
+                manager->schd();
+            }
+        });
+    }
+    callers.clear();
+    manager->deactivate();
+    events->shutdown();
+    for (const auto& own : calls) {
+        for (const Handle<TestCall>& call : own)
+            ASSERT_EQ(call->results.size(), 1u);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Loopback, EachProtocol, testing::Values("tcp", "stcp", "udp", "sudp"),
+                         [](const auto& info) { return info.param; });
+
+TEST_F(Loopback, RacingCallersShareOneConnection) {
+    const String endpoint = "tcp" + listen("tcp");
+    Handle<ConnectionI> got[6];
+    std::vector<std::jthread> callers;
+    for (Handle<ConnectionI>& connection : got)
+        callers.emplace_back([&] { connection = manager->getConnection(endpoint, true); });
+    callers.clear();
+    EXPECT_THAT(got, testing::Each(got[0]));
+    EXPECT_NE(manager->getConnection(endpoint, false), got[0]);
+    EXPECT_EQ(statistic("ConnectionManager.OutConnections"), 2);
+}
+
+TEST_F(Loopback, AnOutgoingUdpConnectionComesUpWithoutACall) {
+    const Handle<ConnectionI> connection = manager->getConnection("sudp" + listen("sudp"), true);
+    const auto observer = makeHandle<Observer>();
+    connection->setListener(observer);
+    ASSERT_TRUE(sweepUntil([&] { return observer->seen.size() > 0; }));
+    EXPECT_THAT(observer->seen.take(), ElementsAre("up"));
+}
+
+TEST_F(Loopback, WhereUdpDoesNotGetThroughItsTcpPartnerDoes) {
+    const Wire wire{manager->getConnection("sudp" + listen("stcp") + " -pt", true), nullptr};
+    const auto outgoing = call(wire, "a");
+    ASSERT_TRUE(sweepUntil([&] {
+        clock.advance(20ms);
+        return outgoing->results.size() > 0;
+    }));
+    EXPECT_THAT(outgoing->results.take(), ElementsAre("0:a"));
+    EXPECT_EQ(wire.connection->getActiveSender()->getProtocol(), "tcp");
+}
+
+} // namespace
+} // namespace Common::test

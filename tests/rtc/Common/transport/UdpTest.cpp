@@ -1,0 +1,68 @@
+#include "Common/NetStream.h"
+#include "tests/rtc/Common/transport/Rig.h"
+
+namespace Common::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+struct UdpWire : Rig {
+    UdpWire() { wire.connection->addServer("obj", server); }
+
+    const Wire wire = open("udp");
+    const Handle<EchoServer> server = makeHandle<EchoServer>();
+    /// The side of the connection that its stream sees.
+    const Handle<StreamReceiver> stream = Handle<StreamReceiver>::dynamicCast(wire.connection);
+};
+
+TEST_F(UdpWire, PacketsCannotBeTakenForRawData) {
+    for (const char* packet : {"\xFD!", "\xFE!", "\xFF!"})
+        stream->onWirePacket(toStream(packet));
+    EXPECT_THAT(wire.sender->writes.take(), ElementsAre("\xFF\xFF\xFD!", "\xFF\xFF\xFE\xFE!", "\xFF\xFF\xFE\xFF!"));
+}
+
+TEST_F(UdpWire, RawDataIsDeliveredOnTheThreadThatBringsIt) {
+    wire.receive("nobody listens");
+    const auto observer = makeHandle<Observer>();
+    wire.connection->setDataReceiver(observer, false);
+    wire.receive("\xFF\xFF\xFF\x01");
+    EXPECT_THAT(observer->seen.take(), ElementsAre("\xFF\xFF\x01"));
+    EXPECT_THAT(logged("no receiver"), IsEmpty());
+}
+
+TEST_F(UdpWire, APieceThatARestartedPeerRepeatsCompletesNothing) {
+    const std::string message = request(1, "obj", "echo", std::string(100, 'a'));
+    const Stream first = toStream("\x20" + int32(message.size()) + message.substr(0, message.size() - 20));
+    const Stream piece = toStream("\x03" + std::string(10, 'a'));
+    stream->onRecvData(0, first);
+    stream->onRecvData(0, piece);
+    stream->onRecvReset();
+    stream->onRecvData(0, piece);
+    EXPECT_THAT(logged("data too big"), SizeIs(1));
+    EXPECT_EQ(server->served, 0);
+
+    // The connection outlives the fault.
+    for (const Stream& unit : {first, piece, piece})
+        stream->onRecvData(0, unit);
+    settle();
+    EXPECT_EQ(server->served, 1);
+}
+
+TEST_F(UdpWire, APeerThatNeverAnswersIsLostSoonerAfterASocketHasFailed) {
+    const auto unanswered = call(wire);
+    pass(5900ms);
+    EXPECT_THAT(resultsOf(unanswered), IsEmpty());
+    pass(200ms);
+    EXPECT_THAT(resultsOf(unanswered), ElementsAre("2:agent-error:connection closed:wire:/0->peer/7"));
+
+    const Wire second = open("udp");
+    call(second);
+    open("udp").connection->getNetReceiver()->onConnClose();
+    pass(3100ms);
+    EXPECT_TRUE(second.sender->closed);
+}
+
+} // namespace
+} // namespace Common::test
