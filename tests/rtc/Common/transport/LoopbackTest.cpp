@@ -123,10 +123,9 @@ TEST_F(Loopback, AnOutgoingUdpConnectionComesUpWithoutACall) {
 TEST_F(Loopback, WhereUdpDoesNotGetThroughItsTcpPartnerDoes) {
     const Wire wire{manager->getConnection("sudp" + listen("stcp") + " -pt", true), nullptr};
     const auto outgoing = call(wire, "a");
-    ASSERT_TRUE(sweepUntil([&] {
-        clock.advance(20ms);
-        return outgoing->results.size() > 0;
-    }));
+    ASSERT_TRUE(sweepUntil([&] { return statistic("ConnectionManager.InConnections") == 1; }));
+    clock.advance(1s);
+    ASSERT_TRUE(sweepUntil([&] { return outgoing->results.size() > 0; }));
     EXPECT_THAT(outgoing->results.take(), ElementsAre("0:a"));
     EXPECT_EQ(wire.connection->getActiveSender()->getProtocol(), "tcp");
 }
