@@ -179,7 +179,7 @@ struct Pair : Rig {
     const Handle<Observer> observer = makeHandle<Observer>();
 };
 
-TEST_F(Pair, TheChildTakesOverAfterASecondAndTheParentSurvivesItsLoss) {
+TEST_F(Pair, TheChildTakesOverAfterASecond) {
     EXPECT_THAT(observer->seen.take(), ElementsAre("up"));
     const auto early = call(parent);
     pass(999ms);
@@ -190,9 +190,19 @@ TEST_F(Pair, TheChildTakesOverAfterASecondAndTheParentSurvivesItsLoss) {
     EXPECT_THAT(resultsOf(early), ElementsAre("0:over tcp"));
     EXPECT_TRUE(parent.connection->hasReplied());
     EXPECT_EQ(parent.connection->getActiveSender(), child.sender);
+}
 
-    for (int second = 0; second < 7; ++second)
-        pass(1s);
+TEST_F(Life, ALostParentLivesOnThroughItsChildAndEndsWithIt) {
+    const Wire parent = open("udp");
+    const auto early = call(parent);
+    settle();
+    clock.advance(6100ms);
+    const Wire child = open("tcp");
+    parent.connection->setPairChild(child.connection);
+    const auto observer = makeHandle<Observer>();
+    parent.connection->setListener(observer);
+    ASSERT_TRUE(sweepUntil([&] { return !sent(child).empty(); }));
+
     const auto late = call(parent);
     EXPECT_TRUE(parent.connection->sendData(toStream("raw")));
     EXPECT_THAT(sent(child), SizeIs(2));
@@ -200,6 +210,7 @@ TEST_F(Pair, TheChildTakesOverAfterASecondAndTheParentSurvivesItsLoss) {
     EXPECT_THAT(observer->seen.take(), IsEmpty());
 
     child.connection->getNetReceiver()->onConnClose();
+    EXPECT_THAT(resultsOf(early), ElementsAre(Closed));
     EXPECT_THAT(resultsOf(late), ElementsAre(Closed));
     EXPECT_TRUE(parent.sender->closed);
     EXPECT_THAT(observer->seen.take(), ElementsAre("down"));
@@ -220,7 +231,7 @@ TEST_F(Pair, TheChildServesWithWhatIsBoundToTheParentAndEndsWithIt) {
     EXPECT_THAT(sent(child), ElementsAre(Released));
 }
 
-TEST_F(Pair, AnIdleChildIsProbedWhileTheParentCarriesTheTraffic) {
+TEST_F(Life, AnIdleChildIsProbedWhileTheParentCarriesTheTraffic) {
     const Wire main = open(), spare = open();
     main.connection->setPairChild(spare.connection);
     pass(60s);
@@ -231,7 +242,7 @@ TEST_F(Pair, AnIdleChildIsProbedWhileTheParentCarriesTheTraffic) {
     EXPECT_FALSE(spare.connection->isReleased());
 }
 
-TEST_F(Pair, ARefusedRequestGetsOneTryOnThePartner) {
+TEST_F(Life, ARefusedRequestGetsOneTryOnThePartner) {
     const Wire main = open(), spare = open();
     main.connection->setPairChild(spare.connection);
     main.sender->refuses = true;

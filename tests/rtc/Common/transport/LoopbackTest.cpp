@@ -39,10 +39,6 @@ struct Loopback : Rig {
         return " -h 127.0.0.1 -p " + String(port);
     }
 
-    bool sweepUntil(const std::function<bool()>& condition) {
-        return support::eventually(condition, [&] { manager->schd(); });
-    }
-
     Handle<NetSender> listener;
 };
 

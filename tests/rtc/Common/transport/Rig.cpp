@@ -175,6 +175,10 @@ void Rig::pass(std::chrono::milliseconds span) {
     }
 }
 
+bool Rig::sweepUntil(const std::function<bool()>& condition) {
+    return support::eventually(condition, [&] { manager->schd(); });
+}
+
 Wire Rig::open(const char* protocol, int zipThreshold, bool ready) {
     Wire wire{manager->createConnection(protocol, zipThreshold), makeHandle<ScriptedSender>()};
     wire.connection->attachSender(wire.sender);

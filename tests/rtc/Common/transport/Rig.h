@@ -118,6 +118,8 @@ protected:
     void settle();
     /// Moves the clock, and has every connection visited.
     void pass(std::chrono::milliseconds span);
+    /// For what waits for the driver's threads as well.
+    bool sweepUntil(const std::function<bool()>& condition);
     /// A connection to the test; over TCP it is up unless `ready` is false.
     Wire open(const char* protocol = "tcp", int zipThreshold = -1, bool ready = true);
     Handle<TestCall> call(const Wire& wire, const std::string& argument = {}, unsigned timeoutMs = 180000);

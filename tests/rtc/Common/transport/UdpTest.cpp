@@ -55,13 +55,14 @@ TEST_F(UdpWire, APeerThatNeverAnswersIsLostSoonerAfterASocketHasFailed) {
     pass(5900ms);
     EXPECT_THAT(resultsOf(unanswered), IsEmpty());
     pass(200ms);
+    ASSERT_TRUE(sweepUntil([&] { return wire.sender->closed.load(); }));
     EXPECT_THAT(resultsOf(unanswered), ElementsAre("2:agent-error:connection closed:wire:/0->peer/7"));
 
     const Wire second = open("udp");
     call(second);
     open("udp").connection->getNetReceiver()->onConnClose();
     pass(3100ms);
-    EXPECT_TRUE(second.sender->closed);
+    EXPECT_TRUE(sweepUntil([&] { return second.sender->closed.load(); }));
 }
 
 } // namespace
