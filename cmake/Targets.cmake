@@ -1,5 +1,5 @@
 # The few kinds of target there are. A folder's CMakeLists.txt names its target and what that may know;
-# the sources are the .cpp files that lie in the folder.
+# the sources are the .cpp files that lie in the folder. A library may be nothing but headers.
 #
 #   mirovo_library(name [LINKS ...] [QT | WIDGETS] [WHOLE] [SOURCES ...])
 #   mirovo_program(name [LINKS ...] [QT | WIDGETS] [SOURCES ...])
@@ -62,6 +62,12 @@ endfunction()
 
 function(mirovo_library name)
     _mirovo_arguments(${ARGN})
+    if(NOT arg_SOURCES)
+        add_library(${name} INTERFACE)
+        target_include_directories(${name} INTERFACE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/rtc/inc)
+        target_link_libraries(${name} INTERFACE ${arg_LINKS})
+        return()
+    endif()
     add_library(${name} STATIC ${arg_SOURCES})
     _mirovo_configure(${name})
     if(arg_WHOLE)
