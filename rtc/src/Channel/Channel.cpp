@@ -42,18 +42,19 @@ void Channel::run() {
         discard();
 }
 
-// True when there is more to send at once.
+// True when another pass is due at once.
 bool Channel::pass() {
+    _context.now = getCurTicks();
+    const bool wasSynchronised = _send->window().isPeerSynchronised();
+    if (wasSynchronised && !_rate.tick(_send->path()))
+        restartSend();
+
     while (!_arrivals.empty() && !_closed) {
         Arrival arrival = std::move(_arrivals.front());
         _arrivals.pop_front();
-        _context.now = getCurTicks();
         receive(arrival);
+        _context.now = getCurTicks();
     }
-
-    _context.now = getCurTicks();
-    if (_send->window().isPeerSynchronised() && !_rate.tick(_send->path()))
-        restartSend();
     _recv.release();
     if (_recv.isAckDue())
         _send->sendAck();
@@ -61,7 +62,8 @@ bool Channel::pass() {
     const ChannelSend::Pump result = _send->pump();
     if (result == ChannelSend::Pump::Restart)
         restartSend();
-    return result != ChannelSend::Pump::Done;
+    const bool rateControlMayStart = !wasSynchronised && _send->window().isPeerSynchronised();
+    return result != ChannelSend::Pump::Done || rateControlMayStart;
 }
 
 void Channel::receive(Arrival& arrival) {

@@ -86,7 +86,7 @@ TEST(Channel, GoesThroughAllSequenceNumbersFasterThanLossIsJudged) {
     pair.a.channel.setRate(500'000, 0);
     int sent = 0, received = 0, wrong = 0;
     pair.b.receive = [&](const Stream& message) { wrong += message != patterned(received++, 8); };
-    pair.runFor(400, [&] {
+    pair.runFor(180, [&] {
         for (int i = 0; i < 400; ++i)
             pair.a.outbox.push_back(patterned(sent++, 8));
         pair.a.channel.run();

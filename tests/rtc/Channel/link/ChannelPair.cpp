@@ -29,9 +29,10 @@ void ChannelPair::runFor(int ms, const std::function<void()>& everyMs) {
         if (everyMs)
             everyMs();
         clock.advance(std::chrono::milliseconds(1));
+        ++elapsedMs;
         toB.deliver([this](const Stream& datagram) { b.channel.input(datagram); });
         toA.deliver([this](const Stream& datagram) { a.channel.input(datagram); });
-        if (++elapsedMs % 20 == 0) {
+        if (elapsedMs % 20 == 0) {
             a.channel.run();
             b.channel.run();
         }

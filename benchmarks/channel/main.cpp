@@ -1,0 +1,84 @@
+// The reliable channel over a simulated path of 10 Mbit/s with a round trip of 50 ms that loses datagrams both ways.
+// All figures but the last are in simulated time, and so the same on every machine.
+#include "benchmarks/support/Report.h"
+#include "tests/rtc/Channel/link/ChannelPair.h"
+#include "tests/rtc/Channel/link/Messages.h"
+
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+using Common::Stream;
+using Common::channel::Mode;
+using support::ChannelPair;
+
+constexpr int MessageSize = 1000;
+constexpr int RunMs = 60'000;
+constexpr unsigned Seeds = 5;
+
+support::SimulatedLink::Conditions path(int lossPercent) {
+    return {.loss = lossPercent / 100.0, .delayMs = 25, .kbps = 10'000'000 / 1024};
+}
+
+/// Delivered bytes while the sender always has more.
+long long flood(ChannelPair& pair, int ms) {
+    const Stream message = support::patterned(0, MessageSize);
+    long long delivered = 0;
+    pair.b.receive = [&](const Stream& arrived) { delivered += arrived.size(); };
+    pair.runFor(ms, [&] { pair.a.outbox.resize(4096, message); });
+    if (pair.a.sendResets > 0)
+        throw std::runtime_error("the channel restarted");
+    return delivered;
+}
+
+double throughputKbits(int lossPercent) {
+    long long delivered = 0;
+    for (unsigned seed = 1; seed <= Seeds; ++seed) {
+        ChannelPair pair(Mode::Reliable, path(lossPercent), seed);
+        delivered += flood(pair, RunMs);
+    }
+    return delivered * 8.0 / (Seeds * RunMs);
+}
+
+/// From hand-over to delivery, of 50 messages a second: well within the rate, so that none waits behind others.
+std::vector<double> deliveryDelays(int lossPercent) {
+    std::vector<double> delays;
+    for (unsigned seed = 1; seed <= Seeds; ++seed) {
+        ChannelPair pair(Mode::Reliable, path(lossPercent), seed);
+        std::deque<int> sentAt;
+        pair.b.receive = [&](const Stream&) {
+            delays.push_back(pair.elapsedMs - sentAt.front());
+            sentAt.pop_front();
+        };
+        pair.runFor(RunMs, [&] {
+            if (pair.elapsedMs % 20 == 0) {
+                sentAt.push_back(pair.elapsedMs);
+                pair.a.send(support::patterned(0, MessageSize));
+            }
+        });
+        if (!pair.runUntil([&] { return sentAt.empty(); }))
+            throw std::runtime_error("messages were lost");
+    }
+    return delays;
+}
+
+/// What this machine spends on a message, at both ends and in the link together.
+double microsecondsPerMessage() {
+    ChannelPair pair(Mode::Reliable, {.loss = 0.01, .delayMs = 5});
+    pair.a.channel.setRate(200'000, 200'000);
+    const bench::Stopwatch watch;
+    const long long messages = flood(pair, 20'000) / MessageSize;
+    return watch.microseconds() / static_cast<double>(messages);
+}
+
+} // namespace
+
+int main() {
+    for (const int lossPercent : {1, 5, 20}) {
+        const std::string name = "channel.loss" + std::to_string(lossPercent);
+        bench::report(name + ".throughput", throughputKbits(lossPercent), "kbit/s");
+        bench::report(name + ".delay_p99", bench::percentile(deliveryDelays(lossPercent), 0.99), "ms");
+    }
+    bench::report("channel.cpu_per_message", microsecondsPerMessage(), "us");
+}
