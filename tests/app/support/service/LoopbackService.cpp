@@ -1,0 +1,37 @@
+#include "tests/app/support/service/LoopbackService.h"
+
+#include "app/data/ModelCenter.h"
+#include "app/data/api/XKNetworkManager.h"
+#include "tests/app/support/Await.h"
+
+namespace support {
+
+using namespace mirovo;
+
+LoopbackService::LoopbackService() {
+    XKNetworkManager::sharedInstance().setBaseUrl(baseUrl());
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+}
+
+LoopbackService::~LoopbackService() {
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    XKNetworkManager::sharedInstance().setBaseUrl({});
+}
+
+Ref<User> LoopbackService::actAs(const peers::sample::Account& account) {
+    const auto user = std::make_shared<User>();
+    user->userId = account.id;
+    user->token = issueToken(account);
+    ModelCenter::sharedCenter().setLoginUser(user);
+    return valueOf(user->myInfo());
+}
+
+void LoopbackService::login(const QString& username, const QString& password) {
+    stackCalls.append("login " + username + ' ' + password);
+}
+
+void LoopbackService::logout() {
+    stackCalls.append("logout");
+}
+
+} // namespace support

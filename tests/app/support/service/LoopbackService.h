@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/data/ConferenceService.h"
+#include "app/data/User.h"
+#include "peers/api/ApiServer.h"
+
+namespace support {
+
+/// A fresh service on loopback that the app talks to for as long as this lives, with nobody logged in before or after.
+/// It also stands in for the real-time stack, and notes what that is told.
+class LoopbackService : public peers::ApiServer, private mirovo::ConferenceService::Stack {
+public:
+    LoopbackService();
+    ~LoopbackService() override;
+
+    /// Makes the account `ModelCenter`'s user, with its profile, without announcing or storing a login.
+    mirovo::Ref<mirovo::User> actAs(const peers::sample::Account& account);
+
+    /// "login <username> <password>" and "logout", in order.
+    QStringList stackCalls;
+
+private:
+    void login(const QString& username, const QString& password) override;
+    void logout() override;
+
+    mirovo::Disposable _installed = mirovo::ConferenceService::install(*this);
+};
+
+} // namespace support
