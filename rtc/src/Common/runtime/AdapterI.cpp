@@ -6,6 +6,7 @@
 #include "Common/Result.h"
 #include "rtc/src/Common/runtime/AdapterManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/Common/transport/EventManagerI.h"
 #include "rtc/src/Common/transport/ServerCallI.h"
 
 #include <algorithm>
@@ -123,11 +124,14 @@ void AdapterI::onRecvRequest(const ObjectId& id, const Handle<ServerCallI>& call
             return call->dispatchTo(server, this);
     } else if (isForThis) {
         if (const Handle<ServerLocator> locator = find(_locators, id.categories.front())) {
-            try {
-                return locator->locate(id, makeHandle<ServerLocateResultI>(this, call));
-            } catch (const Exception& failure) {
-                return call->throwException(OutcomeException, failure);
-            }
+            // In a job, where it may block without holding up the connection.
+            return _manager->events()->post([self = Handle(this), locator, id, call] {
+                try {
+                    locator->locate(id, makeHandle<ServerLocateResultI>(self, call));
+                } catch (const Exception& failure) {
+                    call->throwException(OutcomeException, failure);
+                }
+            });
         }
     }
 

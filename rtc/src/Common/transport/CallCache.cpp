@@ -4,18 +4,32 @@
 
 namespace Common {
 
-void CallCache::add(const String& magic, const String& command, const Stream& params, const Answer& answer) {
-    Entry entry{{}, magic.view().size(), command.view().size(), params.view().size(), answer.result, getCurTicks()};
-    entry.bytes.reserve(entry.magicSize + entry.commandSize + entry.paramsSize + answer.reply.view().size());
-    entry.bytes.append(magic.view()).append(command.view()).append(params.view()).append(answer.reply.view());
+/// Nearly every request is new; in a sparse table it meets an empty bucket and touches no other entry's memory.
+CallCache::CallCache() {
+    _byMagic.max_load_factor(0.2f);
+}
 
+void CallCache::add(const String& magic, const String& command, const Stream& params, const Answer& answer) {
+    const size_t size = magic.view().size() + command.view().size() + params.view().size() + answer.reply.view().size();
+    const unsigned now = getCurTicks();
     std::lock_guard lock(_mutex);
-    const Entry& stored = _entries.emplace_back(std::move(entry));
-    if (!_byMagic.emplace(stored.magic(), &stored).second)
-        return _entries.pop_back();
-    _bytes += stored.footprint();
-    while (_bytes > MaxBytes && _entries.size() > 1)
-        dropOldest();
+    if (_byMagic.contains(magic.view()))
+        return;
+
+    // A full cache is the normal state of a busy server; the new entry then takes the memory of an old one.
+    std::string bytes;
+    while (!_entries.empty() && (_entries.size() >= _maxCount || _bytes + size > MaxBytes))
+        bytes = dropOldest();
+    if (bytes.capacity() > 2 * size)
+        std::string().swap(bytes);
+    bytes.clear();
+    bytes.reserve(size);
+    bytes.append(magic.view()).append(command.view()).append(params.view()).append(answer.reply.view());
+
+    _entries.push_back(
+        {std::move(bytes), magic.view().size(), command.view().size(), params.view().size(), answer.result, now});
+    _byMagic.emplace(_entries.back().magic(), &_entries.back());
+    _bytes += _entries.back().footprint();
 }
 
 std::optional<CallCache::Answer> CallCache::find(const String& magic, const String& command, const Stream& params) {
@@ -56,10 +70,12 @@ size_t CallCache::size() {
     return _entries.size();
 }
 
-void CallCache::dropOldest() {
+std::string CallCache::dropOldest() {
     _byMagic.erase(_entries.front().magic());
     _bytes -= _entries.front().footprint();
+    std::string bytes = std::move(_entries.front().bytes);
     _entries.pop_front();
+    return bytes;
 }
 
 } // namespace Common

@@ -24,6 +24,8 @@ public:
         Stream reply;
     };
 
+    CallCache();
+
     /// The first answer under a magic stays.
     void add(const String& magic, const String& command, const Stream& params, const Answer& answer);
     /// Only for the very same request.
@@ -44,10 +46,10 @@ private:
         unsigned ticks;
 
         std::string_view magic() const { return {bytes.data(), magicSize}; }
-        size_t footprint() const { return bytes.size() + 2 * sizeof(Entry); }
+        size_t footprint() const { return bytes.capacity() + 2 * sizeof(Entry); }
     };
 
-    void dropOldest();
+    std::string dropOldest();
 
     std::mutex _mutex;
     std::deque<Entry> _entries; ///< the oldest first

@@ -10,7 +10,8 @@ namespace {
 
 /// With this many calls under way more are likely to follow, and a processor writes them together.
 constexpr size_t BatchingCalls = 4;
-/// A batch is written when it has grown to this size, so that the peer can begin.
+/// A batch is written when it has grown to one of these sizes, so that the peer works on it while we go on.
+constexpr int BatchMessages = 64;
 constexpr int BatchBytes = 64 << 10;
 constexpr int SilenceMs = 8000;
 
@@ -41,8 +42,11 @@ void ConnectionI::addReply(Handle<EventBase> serverCall) {
     queueEvent(std::move(serverCall), true);
 }
 
-void ConnectionI::queueReceived(Stream bytes, unsigned run) {
-    queueEvent(makeHandle<EventRecvDataI>(_backlog, std::move(bytes), run), true);
+/// A reply only has a caller woken or a job queued, for which it is not worth waking a processor first.
+void ConnectionI::queueReceived(Stream bytes, bool isLoneReply, unsigned run) {
+    Handle<EventBase> event = makeHandle<EventRecvDataI>(_backlog, std::move(bytes), run);
+    if (!isLoneReply || !_manager->events->tryRunHere(*this, *event))
+        queueEvent(std::move(event), true);
 }
 
 void ConnectionI::requestCheck() {
@@ -53,6 +57,8 @@ void ConnectionI::requestCheck() {
 }
 
 void ConnectionI::onProcEvent(EventBase& event) {
+    if (_unflushedMessages >= BatchMessages || _unflushedBytes >= BatchBytes)
+        flushUnits();
     switch (event.kind) {
     case EventBase::RecvData:
         if (_closed)
@@ -108,15 +114,13 @@ void ConnectionI::sendRequest(const Handle<OutgoingCall>& call) {
     if (!sendUnits(typeByte, std::move(message)))
         return onSendRefused(_calls.take(id));
     _unflushedCalls.push_back(id);
-    if (_unflushedBytes >= BatchBytes)
-        flushUnits();
 }
 
 void ConnectionI::sendReply(const Reply& reply) {
     uint8_t typeByte = DataReply;
     Stream message = encodeReply(reply);
-    if (pack(typeByte, message) && sendUnits(typeByte, std::move(message)) && _unflushedBytes >= BatchBytes)
-        flushUnits();
+    if (pack(typeByte, message))
+        sendUnits(typeByte, std::move(message));
 }
 
 void ConnectionI::sendSignal(DataType signal) {
@@ -136,13 +140,15 @@ bool ConnectionI::pack(uint8_t& typeByte, Stream& payload) {
 
 bool ConnectionI::sendUnits(uint8_t typeByte, Stream payload) {
     _lastCallSendTicks.store(getCurTicks(), std::memory_order_relaxed);
-    _unflushedBytes += payload.size() + 1;
+    ++_unflushedMessages;
+    _unflushedBytes += payload.size();
     return splitCallData(typeByte, std::move(payload),
                          [this](uint8_t unitType, Stream& piece) { return sendUnit(unitType, piece); });
 }
 
 void ConnectionI::flushUnits() {
-    if (std::exchange(_unflushedBytes, 0) > 0 && !flush()) {
+    _unflushedBytes = 0;
+    if (std::exchange(_unflushedMessages, 0) > 0 && !flush()) {
         for (const int id : _unflushedCalls) {
             if (const Handle<OutgoingCall> call = _calls.take(id))
                 onSendRefused(call);

@@ -103,7 +103,7 @@ protected:
     static std::string_view unescapeRawData(std::string_view bytes);
 
     // For the transport, on any thread.
-    void queueReceived(Stream bytes, unsigned run = 0);
+    void queueReceived(Stream bytes, bool isLoneReply, unsigned run = 0);
     void recvRawData(int first, int second, Stream data);
     void deliverRawData(DataReceiver& receiver, int first, int second, const Stream& data);
     void markConnected();
@@ -217,6 +217,7 @@ private:
     // These belong to the events.
     PendingCalls _calls;
     std::vector<int> _unflushedCalls;
+    int _unflushedMessages = 0;
     int _unflushedBytes = 0;
     Reassembly _reassembly;
     String _lastIdText; ///< most requests are for the same object as the one before

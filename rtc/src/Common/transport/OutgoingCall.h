@@ -11,7 +11,8 @@ namespace Common {
 
 /// A request as the connections see it: what to send, how long to wait, and whom to tell. It is in the hands of one
 /// connection at a time, from `ConnectionI::addCall` until exactly one `cmdResult` or `throwException`. These run with
-/// no connection's lock held, and may give the call to a connection again before they return.
+/// no connection's lock held, and may give the call to a connection again before they return. A result that
+/// `asksToTryElsewhere` comes in a job of its own; any other inside an event, perhaps on the poll thread.
 class OutgoingCall : public EventBase {
 public:
     virtual void cmdResult(int result, const Stream& reply) = 0;

@@ -6,6 +6,7 @@
 #include "Common/Time.h"
 
 #include <algorithm>
+#include <pthread.h>
 
 namespace Common {
 namespace {
@@ -33,6 +34,7 @@ public:
 
 private:
     void run() override {
+        pthread_setname_np(pthread_self(), "processor");
         current = this;
         pool->serve(*this);
         current = nullptr;

@@ -16,6 +16,12 @@ constexpr int ConnectTimeoutMs = 6000;
 constexpr int ProbeIntervalMs = 8000;
 constexpr int AliveTimeoutMs = 30000;
 
+/// The middle of another frame may look so too, which does no harm.
+bool looksLikeOneReply(std::string_view bytes) {
+    return bytes.size() > LengthSize && loadBigEndian<uint32_t>(bytes.data()) == bytes.size() - LengthSize &&
+           bytes.substr(LengthSize).starts_with("\xFF\xFF\x01");
+}
+
 } // namespace
 
 TcpConnectionI::TcpConnectionI(const Handle<ConnectionManagerI>& manager, bool secure, int zipThreshold)
@@ -25,7 +31,8 @@ void TcpConnectionI::recvData(int, int, const unsigned char* data, int len) {
     if (len <= 0 || closeIfFlooded())
         return;
     markHeard();
-    queueReceived(Stream(data, len));
+    const std::string_view bytes(reinterpret_cast<const char*>(data), size_t(len));
+    queueReceived(Stream(data, len), looksLikeOneReply(bytes));
 }
 
 void TcpConnectionI::onConnReady() {

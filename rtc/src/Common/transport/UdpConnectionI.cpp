@@ -51,7 +51,7 @@ void UdpConnectionI::recvPacket(std::string_view packet) {
 }
 
 void UdpConnectionI::onRecvData(long long, const Stream& unit) {
-    queueReceived(unit, _run);
+    queueReceived(unit, unit.view().starts_with(char(DataReply)), _run);
 }
 
 void UdpConnectionI::onReceived(EventRecvDataI& event) {

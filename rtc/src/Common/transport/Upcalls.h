@@ -13,6 +13,7 @@ class ServerCallI;
 /// The side of an adapter that takes the requests of its connections.
 class RequestRouter : public virtual Shared {
 public:
+    /// Runs inside an event of the connection, on any thread: whatever is not the framework's own goes into a job.
     virtual void onRecvRequest(const ObjectId& id, const Handle<ServerCallI>& call) = 0;
 };
 
