@@ -6,8 +6,9 @@
 
 namespace Common {
 
-/// The memory that one peer has us hold: bytes not yet looked at, raw data not yet delivered, requests not yet
-/// answered. Its limit keeps a peer that sends faster than we serve from filling the process. Any thread may use it.
+/// The memory that one peer has us hold: bytes not yet looked at, raw data not yet delivered, calls whose replies
+/// are not yet sent. Its limit keeps a peer that sends faster than we serve from filling the process. Any thread may
+/// use it.
 class Backlog {
 public:
     /// Room for a few messages of the greatest size.
@@ -17,9 +18,7 @@ public:
     class Share {
     public:
         Share() = default;
-        Share(Backlog& backlog, size_t bytes) : _backlog(&backlog), _bytes(bytes + Overhead) {
-            backlog._bytes.fetch_add(_bytes, std::memory_order_relaxed);
-        }
+        Share(Backlog& backlog, size_t bytes) : _backlog(&backlog) { add(bytes + Overhead); }
         Share(Share&& other) noexcept { *this = std::move(other); }
         Share& operator=(Share&& other) noexcept {
             std::swap(_backlog, other._backlog);
@@ -29,6 +28,12 @@ public:
         ~Share() {
             if (_backlog)
                 _backlog->_bytes.fetch_sub(_bytes, std::memory_order_relaxed);
+        }
+
+        void add(size_t bytes) {
+            _bytes += bytes;
+            if (_backlog)
+                _backlog->_bytes.fetch_add(bytes, std::memory_order_relaxed);
         }
 
     private:

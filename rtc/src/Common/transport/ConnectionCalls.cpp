@@ -226,9 +226,6 @@ bool ConnectionI::unpack(Stream& payload) {
     const unsigned length = unzippedLength(payload);
     if (length == 0 || length > MaxCallData) {
         rejectData(LogWarning, "ConnectionI::unzipData invalid length:" + String(length));
-    } else if (_backlog.isFull()) {
-        // A few bytes can stand for megabytes, so holding back what arrives is not enough.
-        rejectData(LogWarning, "ConnectionI::unzipData backlog full");
     } else if (auto plain = unzipData(payload)) {
         payload = std::move(*plain);
         return true;

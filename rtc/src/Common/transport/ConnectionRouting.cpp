@@ -99,6 +99,9 @@ void ConnectionI::unbindAll() {
 // Requests
 
 void ConnectionI::onRecvRequest(const Stream& message) {
+    // A few bytes can unzip to megabytes, or ask for them, so holding back what arrives is not enough.
+    if (_backlog.isFull())
+        return rejectData(LogWarning, "ConnectionI::__onRecvRequest backlog full");
     try {
         route(makeHandle<ServerCallI>(_manager->events, this, decodeRequest(message),
                                       Backlog::Share(_backlog, size_t(message.size()))));

@@ -86,11 +86,6 @@ void ProcessorPool::abandon() {
     seeToEventsAndUnlock(lock);
 }
 
-bool ProcessorPool::isStopped() {
-    Lock lock(_mutex);
-    return _state == State::Stopped;
-}
-
 bool ProcessorPool::addExecute(Handle<ExecuteBase> job) {
     Lock lock(_mutex);
     if (_state == State::Stopped)

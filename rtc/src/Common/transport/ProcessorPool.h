@@ -4,6 +4,7 @@
 #include "rtc/src/Common/transport/Statistics.h"
 #include "rtc/src/Common/transport/WorkQueue.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <mutex>
 #include <optional>
@@ -25,7 +26,7 @@ public:
     void stop();
     /// Stops without a start: the jobs that waited for one are dropped.
     void abandon();
-    bool isStopped();
+    bool isStopped() const { return _state == State::Stopped; }
 
     /// False once stopped.
     bool addExecute(Handle<ExecuteBase> job);
@@ -58,7 +59,7 @@ private:
     std::mutex _mutex;
     std::condition_variable _quiet; ///< for `stop`: a thread has stopped working or has ended
     WorkQueue _queue;
-    State _state = State::Waiting;
+    std::atomic<State> _state = State::Waiting;
     int _maxWorking = 1;
     int _maxThreads = 10000;
     int _threads = 0;

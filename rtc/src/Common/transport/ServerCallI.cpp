@@ -149,6 +149,7 @@ void ServerCallI::cmdResult(int result, const Stream& reply) {
         _server->__onAnswered();
     _result = result;
     _reply = reply;
+    _share.add(size_t(reply.size()));
     const unsigned period = getCurTicks() - _startTicks;
     logFinished(period);
     // A request that was sent elsewhere may come back, for another adapter or at a better time, and must then be

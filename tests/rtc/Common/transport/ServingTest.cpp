@@ -101,6 +101,21 @@ TEST_F(Serving, ARepeatedRequestIsAnsweredFromTheCache) {
     EXPECT_EQ(statistic("EventManager.CacheCalls"), 0);
 }
 
+TEST_F(Serving, ShortRequestsForALongAnswerCannotFillTheMemory) {
+    const size_t answerSize = 8 << 20;
+    wire.connection->addServer("big", makeHandle<EchoServer>(std::string(answerSize, 'x')));
+    const std::string once = frame(0, request(1, "big", "echo", "", "m"));
+    wire.receive(once);
+    settle();
+    wire.sender->refuses = true;
+    std::string repeated;
+    for (size_t i = 0; i < 2 * Backlog::Limit / answerSize; ++i)
+        repeated += once;
+    wire.receive(repeated);
+    EXPECT_THAT(logged("backlog full"), SizeIs(1));
+    EXPECT_TRUE(wire.sender->closed);
+}
+
 TEST(CallCache, TheOldestGoWhenThereAreTooManyOrTheyAreTooLarge) {
     CallCache cache;
     cache.setLimits(100, 60000);

@@ -44,6 +44,16 @@ TEST_F(TcpWire, ARequestGoesOutByteForByteAndItsReplyCountsOnce) {
     EXPECT_THAT(log.take(), IsEmpty());
 }
 
+TEST_F(TcpWire, ALoneCallOnAQuietConnectionNeedsNoProcessor) {
+    const Wire wire = open();
+    const auto outgoing = call(wire);
+    const Texts frames = framesOf(wire.sender->writes.take().at(0));
+    wire.receive(frame(1, reply(idOf(frames.at(0)), 0, counted("quick"))));
+    EXPECT_THAT(outgoing->results.take(), ElementsAre("0:quick"));
+    manager->schd();
+    EXPECT_EQ(statistic("EventManager.MaxCreateThreads"), 0);
+}
+
 TEST_F(TcpWire, FramesAreFoundHoweverTheBytesAreCutAndTheirRepliesShareAWrite) {
     const Wire wire = open();
     wire.connection->addServer("obj", makeHandle<EchoServer>());
