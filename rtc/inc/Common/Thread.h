@@ -13,6 +13,19 @@ bool createThread(int priority, std::function<void()> body);
 /// Gives up the processor; a framework thread is reported as blocked.
 void yield();
 
+/// Marks the calling thread, for as long as this lives, as doing work that an application's shutdown waits for: code
+/// that is called back meanwhile must not wait for that shutdown in turn. The framework's own threads are always
+/// marked.
+class FrameworkWork {
+public:
+    FrameworkWork() noexcept;
+    ~FrameworkWork();
+    FrameworkWork(const FrameworkWork&) = delete;
+    FrameworkWork& operator=(const FrameworkWork&) = delete;
+
+    static bool isUnderWay() noexcept;
+};
+
 /// A thread of the framework, which learns when it is about to block. It keeps itself alive while it runs.
 class Thread : public virtual Shared {
 public:

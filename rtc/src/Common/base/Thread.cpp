@@ -10,6 +10,7 @@ namespace {
 
 // The thread to tell when it blocks; null in other threads, and while it is being told.
 thread_local Thread* listening = nullptr;
+thread_local int frameworkWorkDepth = 0;
 
 void askForPriority(int priority) {
     constexpr int Literal = 256; // from here on, the system's own numbers follow
@@ -26,6 +27,7 @@ bool createThread(int priority, std::function<void()> body) {
         std::thread([priority, body = std::move(body)] {
             if (priority > 0)
                 askForPriority(priority);
+            const FrameworkWork work;
             body();
         }).detach();
         return true;
@@ -37,6 +39,18 @@ bool createThread(int priority, std::function<void()> body) {
 void yield() {
     Thread::reportBlocked(false);
     std::this_thread::yield();
+}
+
+FrameworkWork::FrameworkWork() noexcept {
+    ++frameworkWorkDepth;
+}
+
+FrameworkWork::~FrameworkWork() {
+    --frameworkWorkDepth;
+}
+
+bool FrameworkWork::isUnderWay() noexcept {
+    return frameworkWorkDepth > 0;
 }
 
 bool Thread::start(int priority) {

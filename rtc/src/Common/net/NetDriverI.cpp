@@ -1,6 +1,7 @@
 #include "rtc/src/Common/net/NetDriverI.h"
 
 #include "Common/Random.h"
+#include "Common/Thread.h"
 #include "Common/Time.h"
 #include "rtc/src/Common/net/NetLog.h"
 #include "rtc/src/Common/net/NetStreamI.h"
@@ -55,6 +56,7 @@ void NetDriverI::start() {
 }
 
 void NetDriverI::runPoll(NetContext& context) {
+    const FrameworkWork work;
     pthread_setname_np(pthread_self(), "net-poll");
     while (!context.stopPoll) {
         context.poll.serve();
@@ -63,6 +65,7 @@ void NetDriverI::runPoll(NetContext& context) {
 }
 
 void NetDriverI::runSchedule(NetContext& context, WeakRef<NetDriverI> driver) {
+    const FrameworkWork work;
     pthread_setname_np(pthread_self(), "net-schedule");
     // A destructor on another thread waits for this one; a destructor on this thread leaves the signal behind.
     while (!context.stopSchedule.wait(getSleepMs(SchedulePeriodMs))) {

@@ -113,6 +113,7 @@ void ApplicationI::shutdown() {
 }
 
 void ApplicationI::refresh() {
+    const FrameworkWork work;
     for (int cycle = 0; cycle < RefreshCycles && !_shutdownRequested; ++cycle) {
         schdManagers();
         schdSchedulers();
@@ -120,6 +121,7 @@ void ApplicationI::refresh() {
 }
 
 void ApplicationI::managerThread() {
+    const FrameworkWork work;
     while (!_stopManager.wait(getSleepMs(ManagerInterval))) {
         schdManagers();
         flushDelayRelease();
