@@ -4,12 +4,11 @@
 #include "Common/Handle.h"
 #include "Common/Stream.h"
 #include "Common/String.h"
+#include "rtc/external/src/Client/media/SessionHost.h"
 
 #include <functional>
 
 namespace Common {
-class Application;
-class ObjectAgent;
 class ObjectServer;
 struct ObjectId;
 } // namespace Common
@@ -58,15 +57,6 @@ public:
     virtual void onConfigsChanged() {}
 };
 
-/// Lives by the client's rhythm, as a media session does. No lock of the client is held while it is called.
-class ClientScheduler : public virtual Common::Shared {
-public:
-    /// Every 50 ms.
-    virtual void onSchd() = 0;
-    virtual void onNetworkChanged() = 0;
-    virtual void onStatusChanged(int status, int reason) = 0;
-};
-
 /// Called on a processor thread with no lock of the client held.
 class MessageReceiver : public virtual Common::Shared {
 public:
@@ -78,17 +68,12 @@ public:
 
 /// The device's presence in the cloud: it provisions itself, logs in and stays so, and brings the cloud's requests and
 /// messages to their servers and receivers. Any thread may use it. It lives until `close`.
-class Client : public virtual Common::Shared {
+class Client : public SessionHost {
 public:
     /// Without an application it makes and owns one. Empty when `accessEntry` is no object id.
     static Common::Handle<Client> create(const Common::String& accessEntry, const Common::String& appKey,
                                          const Common::Handle<ClientListener>& listener,
                                          const Common::Handle<Common::Application>& application = {});
-
-    /// Empty after `close`.
-    virtual Common::Handle<Common::Application> getApplication() = 0;
-    virtual void addScheduler(const Common::Handle<ClientScheduler>& scheduler) = 0;
-    virtual void removeScheduler(const Common::Handle<ClientScheduler>& scheduler) = 0;
 
     /// For a message name, the names below a prefix ("chat.*") or all ("*"); the nearest one gets a message. False when
     /// the name is taken.
@@ -106,9 +91,6 @@ public:
     /// Everything is slower in the background. Coming to the foreground refreshes.
     virtual void setClientBackground(bool background) = 0;
     virtual void onNotification_end(long long position) = 0;
-    /// While there are references, the connection to the session router is kept from going idle.
-    virtual void mediaIncRef() = 0;
-    virtual void mediaDecRef() = 0;
 
     /// Provisions anew; the first time needs no asking.
     virtual void startGetConfigs() = 0;
@@ -129,8 +111,8 @@ public:
     virtual bool refresh() = 0;
     /// Asks for relayed requests although none was announced, and refreshes.
     virtual bool checkRequests() = 0;
-    /// Ends the client, and waits until its own application has shut down, unless called on one of the framework's
-    /// threads or from a call-back. Hold no lock that a call-back takes. Afterwards every operation is harmless.
+    /// Ends the client, and waits until its own application has shut down, unless it is called from a call-back
+    /// of the framework. Hold no lock that a call-back takes. Afterwards every operation is harmless.
     virtual void close() = 0;
 
     virtual int getStatus(int& reason) = 0;
@@ -141,9 +123,8 @@ public:
 
     /// An agent that talks through the session router with the current token, whenever there is a login. The client
     /// keeps it until `removeAgent`. Empty for an invalid id.
-    virtual Common::Handle<Common::ObjectAgent> createAgent(const Common::String& objectId) = 0;
     virtual Common::Handle<Common::ObjectAgent> createAgent(const Common::ObjectId& objectId) = 0;
-    virtual void removeAgent(const Common::Handle<Common::ObjectAgent>& agent) = 0;
+    using SessionHost::createAgent;
     /// Serves the requests that the cloud relays for `identity`.
     virtual bool addServer(const Common::String& identity, const Common::Handle<Common::ObjectServer>& server) = 0;
     virtual void removeServer(const Common::String& identity) = 0;
