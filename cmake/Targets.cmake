@@ -1,7 +1,7 @@
 # The few kinds of target there are. A folder's CMakeLists.txt names its target and what that may know;
 # the sources are the .cpp files that lie in the folder. A library may be nothing but headers.
 #
-#   mirovo_library(name [LINKS ...] [QT | WIDGETS] [WHOLE] [SOURCES ...])
+#   mirovo_library(name [LINKS ...] [QT | WIDGETS] [WHOLE] [SUBFOLDERS] [SOURCES ...])
 #   mirovo_program(name [LINKS ...] [QT | WIDGETS] [SOURCES ...])
 #   mirovo_test(name    [LINKS ...] [QT | WIDGETS] [SOURCES ...])   test_<name>; its tests are <name>.Suite.Case
 #   mirovo_benchmark(name [LINKS ...] [QT | WIDGETS] [SOURCES ...]) bench_<name>, run by ./bench <name>
@@ -9,6 +9,8 @@
 #
 # QT and WIDGETS link Qt Core or Qt Widgets with its precompiled header; such a target is left out where Qt is
 # (MIROVO_APP). WHOLE links every object of a library, for classes that register themselves by name.
+# SUBFOLDERS takes the files of all folders below as well. The forms (.ui) and pictures (.svg) of a WIDGETS target are
+# compiled in; a library that has some must be WHOLE.
 
 include(GoogleTest)
 
@@ -39,14 +41,32 @@ endif()
 
 # Reads the arguments that all kinds share, and leaves the calling function when the target is not to be built.
 macro(_mirovo_arguments)
-    cmake_parse_arguments(arg "QT;WIDGETS;WHOLE" "" "LINKS;SOURCES" ${ARGN})
+    cmake_parse_arguments(arg "QT;WIDGETS;WHOLE;SUBFOLDERS" "" "LINKS;SOURCES" ${ARGN})
     if((arg_QT OR arg_WIDGETS) AND NOT MIROVO_APP)
         return()
     endif()
+    set(glob GLOB)
+    if(arg_SUBFOLDERS)
+        set(glob GLOB_RECURSE)
+    endif()
     if(NOT arg_SOURCES)
-        file(GLOB arg_SOURCES CONFIGURE_DEPENDS *.cpp)
+        file(${glob} arg_SOURCES CONFIGURE_DEPENDS *.cpp)
     endif()
 endmacro()
+
+# Each file is known by its bare name, as :/forms/LoginVC.ui or :/pictures/icn_back.svg, whichever folder holds it.
+function(_mirovo_embed target)
+    file(${glob} files CONFIGURE_DEPENDS *.ui *.svg)
+    if(NOT files)
+        return()
+    endif()
+    list(TRANSFORM files REPLACE "^.*/(.*\\.ui)$" "<file alias=\"forms/\\1\">\\0</file>")
+    list(TRANSFORM files REPLACE "^.*/(.*\\.svg)$" "<file alias=\"pictures/\\1\">\\0</file>")
+    list(JOIN files "\n" entries)
+    file(CONFIGURE OUTPUT ${target}.qrc CONTENT "<RCC><qresource>\n@entries@\n</qresource></RCC>\n" @ONLY)
+    qt6_add_resources(compiled ${CMAKE_CURRENT_BINARY_DIR}/${target}.qrc)
+    target_sources(${target} PRIVATE ${compiled})
+endfunction()
 
 function(_mirovo_configure target)
     target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/rtc/inc)
@@ -54,6 +74,7 @@ function(_mirovo_configure target)
     if(arg_WIDGETS)
         target_link_libraries(${target} PUBLIC Qt6::Widgets)
         target_precompile_headers(${target} REUSE_FROM pch_widgets)
+        _mirovo_embed(${target})
     elseif(arg_QT)
         target_link_libraries(${target} PUBLIC Qt6::Core)
         target_precompile_headers(${target} REUSE_FROM pch_qt)
@@ -73,6 +94,9 @@ function(mirovo_library name)
     if(arg_WHOLE)
         # As an option and not as a link feature, which CMake refuses to mix with plain mentions of the library.
         target_link_options(${name} INTERFACE "LINKER:--push-state,--whole-archive,$<TARGET_FILE:${name}>,--pop-state")
+    endif()
+    if(arg_WHOLE AND arg_WIDGETS)
+        set_property(GLOBAL APPEND PROPERTY MIROVO_SCREEN_LIBRARIES ${name})
     endif()
 endfunction()
 

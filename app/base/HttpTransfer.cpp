@@ -91,6 +91,10 @@ void start(const Request& request, const Sink<Reply>& sink) {
                   qUtf8Printable(outcome.error().description()));
         sink.fail(outcome.error());
     });
+    if (request.onProgress) {
+        QObject::connect(reply, &QNetworkReply::readyRead, reply,
+                         [reply, report = request.onProgress] { report(reply->peek(reply->bytesAvailable())); });
+    }
     ++inFlight;
     sink.onDispose([reply] {
         --inFlight;

@@ -12,6 +12,8 @@ struct Request {
     std::chrono::milliseconds timeout;
     QByteArray contentType = {};
     QByteArray body = {};
+    /// Gets all that has come of the answer, each time that more has.
+    std::function<void(const QByteArray&)> onProgress = {};
 };
 
 struct Reply {

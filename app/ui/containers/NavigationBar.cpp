@@ -1,0 +1,135 @@
+#include "app/ui/containers/NavigationBar.h"
+
+#include "app/ui/pictures/Images.h"
+
+#include <QCoreApplication>
+#include <QEvent>
+
+namespace mirovo {
+
+NavigationBar::NavigationBar(QWidget* parent)
+    : View(parent), _background(new View), _title(new Label({}, theme::boldFont(18), _tint, this)),
+      _back(makeButton({}, "icn_back", {})) {
+    setFixedHeight(barHeight);
+    _background->setBackgroundColor(theme::accent);
+    pinToEdges(*_background, *this);
+    _background->lower();
+    _title->setAlignment(Qt::AlignCenter);
+    _back->setObjectName("backButton");
+}
+
+void NavigationBar::setTitle(const QString& title) {
+    _title->setText(title);
+    arrange();
+}
+
+void NavigationBar::setTitleView(QWidget* view) {
+    if (_titleView && _titleView != view)
+        removeFromSuperview(*_titleView);
+    _titleView = view;
+    _title->setVisible(!view);
+    if (view) {
+        view->setParent(this);
+        view->show();
+    }
+    arrange();
+}
+
+Button& NavigationBar::setLeftButton(const QString& title, const QString& imageName, std::function<void()> action) {
+    if (_left)
+        removeFromSuperview(*_left);
+    _left = makeButton(title, imageName, std::move(action));
+    arrange();
+    return *_left;
+}
+
+Button& NavigationBar::addRightButton(const QString& title, const QString& imageName, std::function<void()> action) {
+    _right << makeButton(title, imageName, std::move(action));
+    arrange();
+    return *_right.last();
+}
+
+void NavigationBar::removeRightButtons() {
+    for (Button* button : std::exchange(_right, {}))
+        removeFromSuperview(*button);
+    arrange();
+}
+
+void NavigationBar::setHidesBackButton(bool hides) {
+    _hidesBackButton = hides;
+    arrange();
+}
+
+void NavigationBar::setTintColor(const QColor& color) {
+    _tint = color;
+    _title->setTextColor(color);
+    for (Button* button : _right + QList{_back, _left})
+        if (button)
+            tint(*button);
+}
+
+void NavigationBar::setTranslucent(bool translucent) {
+    _translucent = translucent;
+    QCoreApplication::postEvent(parentWidget(), new QEvent(QEvent::LayoutRequest));
+}
+
+void NavigationBar::setPreviousBar(const NavigationBar* previous) {
+    _hasWayBack = previous;
+    _back->setTitle(previous ? previous->backButtonTitle().trimmed() : QString());
+    arrange();
+}
+
+bool NavigationBar::event(QEvent* event) {
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+        arrange();
+    return View::event(event);
+}
+
+Button* NavigationBar::makeButton(const QString& title, const QString& imageName, std::function<void()> action) {
+    auto* button = new Button(title, this);
+    button->setObjectName(imageName);
+    button->setFontSize(16);
+    button->setPadding(theme::margin);
+    button->setImage(imageNamed(imageName));
+    if (action)
+        button->tapped().subscribe(button, std::move(action));
+    tint(*button);
+    button->show();
+    return button;
+}
+
+void NavigationBar::tint(Button& button) const {
+    QColor faint = _tint;
+    faint.setAlphaF(0.45f);
+    button.setTitleColor(_tint);
+    button.setTitleColor(faint, Button::Disabled);
+    button.setImage(tinted(button.image(), _tint));
+}
+
+void NavigationBar::arrange() {
+    _back->setVisible(_hasWayBack && !_hidesBackButton && !_left);
+    int left = theme::margin;
+    if (Button* button = _left ? _left : _back; !button->isHidden()) {
+        left = button->sizeHint().width();
+        button->setGeometry(0, 0, left, barHeight);
+    }
+    int right = 0;
+    for (Button* button : _right) {
+        if (button->isHidden())
+            continue;
+        right += button->sizeHint().width();
+        button->setGeometry(width() - right, 0, button->sizeHint().width(), barHeight);
+    }
+
+    // In the middle of the bar where there is room, else in the middle of what is left.
+    const int room = std::max(0, width() - left - std::max(right, theme::margin));
+    QWidget* middle = _titleView ? _titleView.get() : _title;
+    QSize size = middle->sizeHint().expandedTo(middle->minimumSize());
+    if (middle->sizePolicy().expandingDirections() & Qt::Horizontal)
+        size.setWidth(room);
+    size = size.boundedTo(middle->maximumSize()).boundedTo({room, barHeight});
+    const int x = std::clamp((width() - size.width()) / 2, left, left + room - size.width());
+    middle->setGeometry({{x, (barHeight - size.height()) / 2}, size});
+}
+
+} // namespace mirovo

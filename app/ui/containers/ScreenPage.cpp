@@ -1,0 +1,41 @@
+#include "app/ui/containers/ScreenPage.h"
+
+#include <QEvent>
+
+namespace mirovo {
+
+ScreenPage::ScreenPage() : _bar(new NavigationBar(this)) {
+    setBackgroundColor(theme::white);
+    _bar->installEventFilter(this);
+    _bar->backgroundView().installEventFilter(this);
+}
+
+void ScreenPage::setContent(QWidget& content, int bottomInset) {
+    _content = &content;
+    _bottomInset = bottomInset;
+    content.setParent(this);
+    content.lower();
+    content.show();
+    arrange();
+}
+
+bool ScreenPage::event(QEvent* event) {
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+        arrange();
+    return View::event(event);
+}
+
+bool ScreenPage::eventFilter(QObject*, QEvent* event) {
+    if (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)
+        arrange();
+    return false;
+}
+
+void ScreenPage::arrange() {
+    _bar->resize(width(), NavigationBar::barHeight);
+    const int top = _bar->isHidden() || _bar->isTranslucent() ? 0 : NavigationBar::barHeight;
+    if (_content)
+        _content->setGeometry(0, top, width(), height() - top - _bottomInset);
+}
+
+} // namespace mirovo

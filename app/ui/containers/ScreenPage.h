@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/ui/containers/NavigationBar.h"
+
+#include <QPointer>
+
+namespace mirovo {
+
+/// A screen's view between its navigation bar and the room left for the tab bar.
+class ScreenPage : public View {
+public:
+    ScreenPage();
+
+    NavigationBar& bar() { return *_bar; }
+    void setContent(QWidget& content, int bottomInset);
+
+protected:
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void arrange();
+
+    NavigationBar* _bar;
+    QPointer<QWidget> _content;
+    int _bottomInset = 0;
+};
+
+} // namespace mirovo

@@ -1,0 +1,98 @@
+#include "app/ui/controls/TextField.h"
+
+#include "app/ui/views/Geometry.h"
+
+#include <QEvent>
+
+namespace mirovo {
+
+TextField::TextField(QWidget* parent) : QLineEdit(parent), Styled(*static_cast<QWidget*>(this)) {
+    setFrame(false);
+    setContextMenuPolicy(Qt::NoContextMenu);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    QPalette clear = palette();
+    clear.setColor(QPalette::Base, Qt::transparent);
+    setPalette(clear);
+
+    // Qt announces an edit of the user's as edited, then as changed.
+    connect(this, &QLineEdit::textEdited, [this] { _edited = true; });
+    connect(this, &QLineEdit::textChanged, [this] {
+        if (std::exchange(_edited, false))
+            reviewEdit();
+        else
+            _accepted = text();
+    });
+    connect(this, &QLineEdit::returnPressed, [this] { _submitted.send(); });
+}
+
+Signal<QString> TextField::textSignal() const {
+    return Signal<QString>::defer([self = QPointer<const TextField>(this)] {
+        return self ? self->_edits.startWith(self->text()) : Signal<QString>::empty();
+    });
+}
+
+void TextField::setLengthLimit(int limit) {
+    setShouldChange([this, limit](const QString& proposed) {
+        return proposed.size() <= limit || proposed.size() < _accepted.size();
+    });
+}
+
+void TextField::setTextColor(const QColor& color) {
+    QPalette colored = palette();
+    colored.setColor(QPalette::PlaceholderText, colored.color(QPalette::PlaceholderText));
+    colored.setColor(QPalette::Text, color);
+    setPalette(colored);
+}
+
+void TextField::setRightView(QWidget* view) {
+    delete std::exchange(_rightView, view);
+    if (view) {
+        view->setParent(this);
+        view->show();
+    }
+    placeRightView();
+}
+
+bool TextField::setFormProperty(const FormProperty& property) {
+    return property.set("textColor", this, &TextField::setTextColor) ||
+           property.set("lengthLimit", this, &TextField::setLengthLimit) ||
+           property.set("padding", this, &TextField::setPadding) || Styled::setFormProperty(property);
+}
+
+bool TextField::event(QEvent* event) {
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+        placeRightView();
+    return QLineEdit::event(event);
+}
+
+void TextField::paintEvent(QPaintEvent* event) {
+    {
+        QPainter painter(this);
+        paintBackground(painter);
+        paintBorder(painter);
+    }
+    QLineEdit::paintEvent(event);
+}
+
+void TextField::placeRightView() {
+    QSize size(0, 0);
+    if (_rightView) {
+        size = _rightView->sizeHint().expandedTo(_rightView->minimumSize()).boundedTo(_rightView->maximumSize());
+        _rightView->setGeometry({{contentsRect().right() + 1 - size.width(), (height() - size.height()) / 2}, size});
+    }
+    if (textMargins().right() != size.width())
+        setTextMargins(textMargins().left(), 0, size.width(), 0);
+}
+
+void TextField::reviewEdit() {
+    if (_allows && !_allows(text())) {
+        const int cursor = cursorPosition() - int(text().size() - _accepted.size());
+        setText(QString(_accepted));
+        setCursorPosition(cursor);
+        return;
+    }
+    _accepted = text();
+    _edits.send(text());
+}
+
+} // namespace mirovo

@@ -1,0 +1,43 @@
+#include "app/ui/forms/Outlet.h"
+
+#include "app/ui/forms/FormOwner.h"
+
+namespace mirovo {
+
+Connection::Connection(FormOwner* owner, const char* name) : _owner(*owner), _name(name) {
+    owner->_connections.push_back(this);
+}
+
+void Connection::load() const {
+    _owner.loadForm();
+}
+
+void Connection::fail(const QString& reason) const {
+    throw FormError(QString("the outlet %1 %2").arg(name(), reason));
+}
+
+QWidget* Connection::find(const QList<QWidget*>& widgets, const char* property, const QString& value) {
+    for (QWidget* widget : widgets)
+        if (widget->property(property) == value)
+            return widget;
+    return nullptr;
+}
+
+int Constraint::constant() const {
+    load();
+    return _isWidth ? _widget->minimumWidth() : _widget->minimumHeight();
+}
+
+void Constraint::setConstant(double constant) {
+    load();
+    const int size = std::max(0, qRound(constant));
+    _isWidth ? _widget->setFixedWidth(size) : _widget->setFixedHeight(size);
+}
+
+void Constraint::connect(const QList<QWidget*>& widgets) {
+    QWidget* ofWidth = find(widgets, "widthConstraint", name());
+    _isWidth = ofWidth;
+    _widget = checked<QWidget>(ofWidth ? ofWidth : find(widgets, "heightConstraint", name()));
+}
+
+} // namespace mirovo

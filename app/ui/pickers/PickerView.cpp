@@ -1,0 +1,40 @@
+#include "app/ui/pickers/PickerView.h"
+
+#include "app/ui/forms/Registry.h"
+
+#include <QHBoxLayout>
+
+namespace mirovo {
+
+PickerView::PickerView(QWidget* parent) : View(parent) {
+    setFontSize(19);
+    setMinimumHeight(160);
+    (new QHBoxLayout(this))->setContentsMargins(theme::margin, 0, theme::margin, 0);
+}
+
+void PickerView::setColumns(const QList<QStringList>& columns) {
+    qDeleteAll(std::exchange(_wheels, {}));
+    for (const QStringList& titles : columns) {
+        auto* wheel = new PickerWheel;
+        wheel->setTitles(titles);
+        wheel->rowSelected().subscribe(wheel, [this, index = numberOfColumns()](int row) {
+            _rowSelected.send({index, row});
+        });
+        layout()->addWidget(wheel);
+        _wheels.push_back(wheel);
+    }
+}
+
+void PickerView::paintEvent(QPaintEvent* event) {
+    View::paintEvent(event);
+    constexpr double band = PickerWheel::rowHeight + 2;
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(theme::background);
+    painter.drawRoundedRect(QRectF(10, (height() - band) / 2, width() - 20, band), 7, 7);
+}
+
+MIROVO_REGISTER(PickerView);
+
+} // namespace mirovo

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "app/base/Signal.h"
+
+#include <QCache>
+#include <QImage>
+
+namespace mirovo {
+
+/// Remote pictures: from memory (at once), else from the disk, else from the network. Those who ask for one address at
+/// the same time share one request, which ends with the last of them. Failures are not remembered.
+class ImageLoader {
+public:
+    static ImageLoader& shared();
+
+    /// `folder` is cut back to `diskLimit` bytes when the loader is made, the oldest pictures first.
+    explicit ImageLoader(QString folder, qint64 diskLimit = 200 << 20);
+
+    Signal<QImage> load(const QString& url);
+    /// What has arrived so far, a null image at first, and in the end the whole picture.
+    Signal<QImage> loadProgressively(const QString& url);
+    /// For controls: `show` gets the picture; then, or after a failure with a null image, `completion` runs.
+    Disposable loadInto(const QString& url, Handler<QImage> show, Handler<QImage> completion);
+
+private:
+    Signal<QImage> fetch(const QString& url, std::function<void(const QByteArray&)> onProgress);
+    std::optional<QImage> cached(const QString& url);
+    QImage remember(const QString& url, const QByteArray& bytes);
+    QString pathOf(const QString& url) const;
+
+    QString _folder;
+    QCache<QString, QImage> _memory{64 << 20};
+    std::map<QString, Signal<QImage>> _underWay;
+};
+
+} // namespace mirovo

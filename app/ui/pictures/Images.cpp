@@ -1,0 +1,166 @@
+#include "app/ui/pictures/Images.h"
+
+#include "app/ui/views/Geometry.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QHash>
+#include <QImageReader>
+#include <QPixmapCache>
+#include <QSvgRenderer>
+
+#include <limits>
+
+namespace mirovo {
+
+namespace {
+
+constexpr double unbounded = std::numeric_limits<double>::max();
+constexpr int maxDecodedMegabytes = 200;
+
+QImage clearImage(const QSize& pixels) {
+    QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    return image;
+}
+
+QImage render(const QString& path) {
+    QSvgRenderer drawing(path);
+    const double scale = std::max(2.0, screenScale());
+    QImage image = clearImage(drawing.defaultSize() * scale);
+    {
+        QPainter painter(&image);
+        drawing.render(&painter);
+    }
+    image.setDevicePixelRatio(scale);
+    return image;
+}
+
+QByteArray encode(const QImage& image, const char* format, int quality) {
+    QBuffer buffer;
+    image.save(&buffer, format, quality);
+    return buffer.data();
+}
+
+QSizeF shownSize(const QImage& image, const QSizeF& room, ContentMode mode) {
+    const QSizeF size = image.deviceIndependentSize();
+    switch (mode) {
+    case ContentMode::AspectFill:
+        return size.scaled(room, Qt::KeepAspectRatioByExpanding);
+    case ContentMode::AspectFit:
+        return size.scaled(room, Qt::KeepAspectRatio);
+    case ContentMode::ScaleToFill:
+        return room;
+    case ContentMode::Center:
+        break;
+    }
+    return size;
+}
+
+QImage compose(const QImage& image, const QSize& room, ContentMode mode, double radius, double scale) {
+    QImage result = clearImage(room * scale);
+    QRectF whole({}, shownSize(image, room, mode) * scale);
+    whole.moveCenter(QRectF(result.rect()).center());
+    const QRect shown = whole.toRect() & result.rect();
+    if (shown.isEmpty())
+        return result;
+
+    // Cropped before it is scaled: a long, thin picture would otherwise grow without bounds.
+    const QTransform toSource = QTransform::fromScale(image.width() / whole.width(), image.height() / whole.height());
+    const QRect source = toSource.mapRect((whole & QRectF(result.rect())).translated(-whole.topLeft())).toAlignedRect();
+    QImage part =
+        image.copy(source & image.rect()).scaled(shown.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    part.setDevicePixelRatio(1);
+
+    QPainter painter(&result);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(part);
+    painter.setBrushOrigin(shown.topLeft());
+    painter.drawRoundedRect(shown, radius * scale, radius * scale);
+    return result;
+}
+
+} // namespace
+
+QImage imageNamed(const QString& name) {
+    static QHash<QString, QImage> rendered;
+    const QString path = ":/pictures/" + name + ".svg";
+    if (!rendered.contains(name))
+        rendered[name] = QFile::exists(path) ? render(path) : QImage();
+    return rendered[name];
+}
+
+QImage imageWithData(const QByteArray& bytes) {
+    QBuffer buffer;
+    buffer.setData(bytes);
+    buffer.open(QIODevice::ReadOnly);
+    const QByteArray format = QImageReader::imageFormat(&buffer);
+    if (format != "jpeg" && format != "png" && format != "gif")
+        return {};
+    QImageReader::setAllocationLimit(maxDecodedMegabytes);
+    QImageReader reader(&buffer, format);
+    reader.setAutoTransform(true);
+    return reader.read();
+}
+
+QByteArray jpegData(const QImage& image, double quality) {
+    if (image.isNull())
+        return {};
+    QImage opaque = createImageWithColor(Qt::white, image.rect());
+    QPainter(&opaque).drawImage(image.rect(), image);
+    return encode(opaque, "JPEG", qRound(quality * 100));
+}
+
+QByteArray pngData(const QImage& image) {
+    return encode(image, "PNG", -1);
+}
+
+QImage createImageWithColor(const QColor& color, const QRect& rect) {
+    QImage image = clearImage(rect.size());
+    image.fill(color);
+    return image;
+}
+
+QImage tinted(const QImage& image, const QColor& color) {
+    if (image.isNull())
+        return {};
+    QImage result = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    QPainter painter(&result);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(result.rect(), color);
+    return result;
+}
+
+QImage resizeWithinWidth(const QImage& image, double width, double height) {
+    if (image.isNull())
+        return {};
+    const QSizeF size = image.deviceIndependentSize();
+    const double factor = std::min(width / size.width(), height / size.height());
+    const QSize pixels = (QSizeF(image.size()) * factor).toSize().expandedTo({1, 1});
+    return image.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+QImage resizeWithinWidth(const QImage& image, double width) {
+    return resizeWithinWidth(image, width, unbounded);
+}
+
+QImage resizeWithinHeight(const QImage& image, double height) {
+    return resizeWithinWidth(image, unbounded, height);
+}
+
+void drawImage(QPainter& painter, const QRect& rect, const QImage& image, ContentMode mode, double radius) {
+    if (image.isNull() || rect.isEmpty())
+        return;
+    const double scale = painter.deviceTransform().m11();
+    const QString key = QString::asprintf("%lld %d %d %d %g %g", image.cacheKey(), rect.width(), rect.height(),
+                                          int(mode), radius, scale);
+    QPixmap pixmap;
+    if (!QPixmapCache::find(key, &pixmap)) {
+        pixmap = QPixmap::fromImage(compose(image, rect.size(), mode, radius, scale));
+        QPixmapCache::insert(key, pixmap);
+    }
+    painter.drawPixmap(rect, pixmap);
+}
+
+} // namespace mirovo

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QColor>
+#include <QImage>
+#include <QPainter>
+
+namespace mirovo {
+
+// A picture is a QImage whose device pixel ratio is its scale; sizes here are points.
+
+/// The picture `name`.svg, from whichever of the app's folders holds it; a null image when none does.
+QImage imageNamed(const QString& name);
+
+/// Decodes JPEG, PNG or GIF, turned upright. A null image for anything else, and for one too large for a phone.
+QImage imageWithData(const QByteArray& bytes);
+/// `quality` runs from 0 to 1. What is clear becomes white.
+QByteArray jpegData(const QImage& image, double quality);
+QByteArray pngData(const QImage& image);
+
+QImage createImageWithColor(const QColor& color, const QRect& rect);
+/// The shape of `image` in one colour.
+QImage tinted(const QImage& image, const QColor& color);
+
+/// The image scaled, up or down, to the largest size of its shape that fits.
+QImage resizeWithinWidth(const QImage& image, double width, double height);
+QImage resizeWithinWidth(const QImage& image, double width);
+QImage resizeWithinHeight(const QImage& image, double height);
+
+enum class ContentMode { AspectFill, AspectFit, ScaleToFill, Center };
+
+/// Paints `image` into `rect`, clipped to it and to round corners. The scaled copy is kept for the next frame.
+void drawImage(QPainter& painter, const QRect& rect, const QImage& image, ContentMode mode, double radius = 0);
+
+} // namespace mirovo

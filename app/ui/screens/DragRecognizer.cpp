@@ -1,0 +1,95 @@
+#include "app/ui/screens/DragRecognizer.h"
+
+#include "app/base/MainQueue.h"
+
+#include <QCoreApplication>
+#include <QScopedValueRollback>
+#include <QWindow>
+
+namespace mirovo {
+
+namespace {
+
+constexpr double dragThreshold = 8;
+constexpr qint64 velocityWindowMs = 100;
+
+Draggable* draggable(QWidget* widget) {
+    return dynamic_cast<Draggable*>(widget);
+}
+
+} // namespace
+
+DragRecognizer::DragRecognizer(QWidget& window) : _window(window) {
+    window.winId();
+    window.windowHandle()->installEventFilter(this);
+}
+
+bool DragRecognizer::eventFilter(QObject*, QEvent* event) {
+    const auto* mouse = dynamic_cast<QMouseEvent*>(event);
+    if (!mouse || _cancelling)
+        return false;
+    if (event->type() == QEvent::MouseMove)
+        return mouse->buttons().testFlag(Qt::LeftButton) && !_samples.empty() && move(mouse->position());
+    if (mouse->button() != Qt::LeftButton || event->type() == QEvent::MouseButtonDblClick)
+        return _swallowing;
+    return event->type() == QEvent::MouseButtonPress ? press(mouse->position()) : release();
+}
+
+bool DragRecognizer::press(QPointF position) {
+    release();
+    _start = position;
+    _samples = {{MainQueue::now(), position}};
+    _touched = _window.childAt(position.toPoint());
+    for (QWidget* widget = _touched; widget; widget = widget->parentWidget())
+        _swallowing |= draggable(widget) && draggable(widget)->catchTouch();
+    return _swallowing;
+}
+
+bool DragRecognizer::move(QPointF position) {
+    QPointF step = position - _samples.back().position;
+    _samples.push_back({MainQueue::now(), position});
+    while (_samples.size() > 2 && _samples.front().time.msecsTo(_samples.back().time) > velocityWindowMs)
+        _samples.pop_front();
+
+    if (const QPointF way = position - _start; _touched && way.manhattanLength() >= dragThreshold) {
+        offerDrag(std::abs(way.x()) > std::abs(way.y()) ? QPointF(way.x(), 0) : QPointF(0, way.y()));
+        step = way;
+    }
+    if (_dragged)
+        draggable(_dragged)->dragBy(step);
+    return _swallowing;
+}
+
+bool DragRecognizer::release() {
+    if (QWidget* dragged = std::exchange(_dragged, nullptr))
+        draggable(dragged)->endDrag(velocity());
+    _samples.clear();
+    return std::exchange(_swallowing, false);
+}
+
+void DragRecognizer::offerDrag(QPointF direction) {
+    for (QWidget* widget = std::exchange(_touched, nullptr); widget; widget = widget->parentWidget()) {
+        if (draggable(widget) && draggable(widget)->beginDrag(direction)) {
+            _dragged = widget;
+            if (!std::exchange(_swallowing, true))
+                cancelPress();
+            return;
+        }
+    }
+}
+
+void DragRecognizer::cancelPress() {
+    const QScopedValueRollback cancelling(_cancelling, true);
+    const QPointF farAway(-10000, -10000);
+    QMouseEvent release(QEvent::MouseButtonRelease, farAway, _window.mapToGlobal(farAway), Qt::LeftButton, Qt::NoButton,
+                        Qt::NoModifier);
+    QCoreApplication::sendEvent(_window.windowHandle(), &release);
+}
+
+QPointF DragRecognizer::velocity() const {
+    const qint64 span = _samples.front().time.msecsTo(_samples.back().time);
+    const bool rested = _samples.back().time.msecsTo(MainQueue::now()) > velocityWindowMs;
+    return span <= 0 || rested ? QPointF() : (_samples.back().position - _samples.front().position) * 1000 / span;
+}
+
+} // namespace mirovo

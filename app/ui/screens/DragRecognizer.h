@@ -1,0 +1,43 @@
+#pragma once
+
+#include "app/ui/views/Draggable.h"
+
+#include <QDateTime>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QWidget>
+
+#include <deque>
+
+namespace mirovo {
+
+/// Watches the mouse in a window before any widget sees it, and turns it into the drags of `Draggable`.
+class DragRecognizer : public QObject {
+public:
+    explicit DragRecognizer(QWidget& window);
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    struct Sample {
+        QDateTime time;
+        QPointF position;
+    };
+
+    bool press(QPointF position);
+    bool move(QPointF position);
+    bool release();
+    void offerDrag(QPointF direction);
+    void cancelPress();
+    QPointF velocity() const;
+
+    QWidget& _window;
+    QPointer<QWidget> _touched;
+    QPointer<QWidget> _dragged;
+    QPointF _start;
+    std::deque<Sample> _samples;
+    bool _swallowing = false;
+    bool _cancelling = false;
+};
+
+} // namespace mirovo

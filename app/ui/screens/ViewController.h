@@ -1,0 +1,139 @@
+#pragma once
+
+#include "app/ui/forms/Registry.h"
+#include "app/ui/views/View.h"
+
+#include <QPointer>
+
+namespace mirovo {
+
+class AnimationFactoryProtocol;
+class NavigationBar;
+class NavigationController;
+class ScreenPage;
+class ScrollView;
+class TabBarController;
+
+enum class Appearance { Hidden, Appearing, Visible, Disappearing };
+enum class StatusBarStyle { Default, LightContent };
+
+/// A screen: it owns a view, hears when that comes and goes, and may hold other screens.
+///
+/// Screens are shared (`loadFromNibFile<LoginVC>()`), and as a rule only their container holds them. One that is popped
+/// or dismissed lives until it has left the screen, and at least to the end of the present turn of the main loop.
+class ViewController : public FormOwner, public std::enable_shared_from_this<ViewController> {
+public:
+    using Completion = std::function<void()>;
+
+    ViewController();
+    ~ViewController() override;
+
+    /// Loads the form and calls `viewDidLoad` when first asked.
+    View& view();
+    bool isViewLoaded() const { return _viewLoaded; }
+
+    /// What the navigation bar shows; a form gives it as the root's windowTitle.
+    QString title() const { return _title; }
+    void setTitle(const QString& title);
+    virtual StatusBarStyle preferredStatusBarStyle() const { return StatusBarStyle::LightContent; }
+
+    // Containers. Each answer is null where there is none.
+    ViewController* parentViewController() const { return _parent; }
+    NavigationController* navigationController() const;
+    TabBarController* tabBarController() const;
+    const std::vector<ScreenPtr>& childViewControllers() const { return _children; }
+    /// The child comes and goes with this screen; where its view lies is this screen's business.
+    void addChildViewController(const ScreenPtr& child);
+    void removeChildViewController(const ScreenPtr& child);
+
+    // Navigation. Without a navigation controller, pushing and popping do nothing.
+    void push(const ScreenPtr& screen, bool animated = true);
+    /// Pops this screen, if it is the one on top.
+    void popSelf(bool animated = true);
+    bool hidesBottomBarWhenPushed() const { return _hidesBottomBar; }
+    void setHidesBottomBarWhenPushed(bool hides) { _hidesBottomBar = hides; }
+    /// Each screen has a bar of its own, so what it changes there needs no undoing.
+    NavigationBar& navigationBar();
+    /// Hide it to make the bar clear. Null outside a navigation controller.
+    View* navigationBarBackgroundView();
+
+    /// Shows `screen` over everything. Asked for during another move, it follows that.
+    void presentViewController(const ScreenPtr& screen, bool animated = true, Completion completion = {});
+    /// Takes away what is presented over this screen, or else the presented screen that this is or lies in.
+    void dismissViewController(bool animated = true, Completion completion = {});
+
+    /// Subscriptions and timers that end with the screen.
+    DisposeBag& bag() { return _bag; }
+    DisposeBag::Key addDisposable(Disposable disposable) { return _bag.add(std::move(disposable)); }
+    Disposable removeDisposable(DisposeBag::Key key) { return _bag.remove(key); }
+
+    /// Lays a loading overlay over the view. Each needs its own `endLoading`, which does nothing without one.
+    void beginLoading();
+    void endLoading();
+    /// `call` under an overlay, which goes before the subscriber hears of the call's first value or its end.
+    template <class T>
+    Signal<T> whileLoading(const Signal<T>& call) {
+        return Signal<T>([this, call](const Sink<T>& sink) {
+            const Completion end = beginOwnLoading();
+            sink.onDispose(end);
+            call.onValue(end).finally(end).feed(sink);
+        });
+    }
+
+    // Pull to refresh and load more. What concerns a control that isn't installed does nothing.
+    static const AnimationFactoryProtocol* animationFactory();
+    static void setAnimationFactory(std::shared_ptr<const AnimationFactoryProtocol> factory);
+    ScrollView* animationScrollView() const;
+    void setAnimationScrollView(ScrollView* scrollView);
+    void setupAnimationWithScrollView(ScrollView& scrollView, bool shouldRefresh, bool shouldLoadMore);
+    void setupRefreshAction(std::function<void()> action);
+    void setupLoadMoreAction(std::function<void()> action);
+    void beginRefresh();
+    void endRefresh();
+    void beginLoadMore();
+    void endLoadMore();
+
+    // For containers.
+    Appearance appearance() const { return _appearance; }
+    /// Calls the hooks that lie on the way to `target`, each before those of the children.
+    void setAppearance(Appearance target);
+    /// The view with its navigation bar.
+    ScreenPage& page();
+
+protected:
+    virtual void viewDidLoad() {}
+    virtual void viewWillAppear() {}
+    /// Once, right after the first `viewWillAppear`.
+    virtual void viewWillFirstAppear() {}
+    virtual void viewDidAppear() {}
+    virtual void viewWillDisappear() {}
+    virtual void viewDidDisappear() {}
+    /// After the view got a new size.
+    virtual void viewDidLayoutSubviews() {}
+
+    /// Tells the children; a container that shows only some of them tells only those.
+    virtual void forwardAppearance();
+    /// Takes the place of all children, and tells them nothing.
+    void setChildViewControllers(std::vector<ScreenPtr> children);
+    QWidget& formRoot() override;
+
+private:
+    class RootView;
+
+    void enter(Appearance appearance, void (ViewController::*hook)());
+    Completion beginOwnLoading();
+
+    QPointer<View> _view;
+    QPointer<ScreenPage> _page;
+    QPointer<QWidget> _animationScrollView;
+    ViewController* _parent = nullptr;
+    std::vector<ScreenPtr> _children;
+    QString _title;
+    Appearance _appearance = Appearance::Hidden;
+    bool _viewLoaded = false;
+    bool _hasAppeared = false;
+    bool _hidesBottomBar = false;
+    DisposeBag _bag;
+};
+
+} // namespace mirovo

@@ -1,0 +1,98 @@
+#include "app/ui/screens/Window.h"
+
+#include "app/ui/containers/ContainerController.h"
+
+#include <stdexcept>
+
+namespace mirovo {
+
+namespace {
+
+Window* theWindow = nullptr;
+
+} // namespace
+
+Window::Window() {
+    theme::install();
+    theWindow = this;
+    setWindowTitle("Mirovo");
+    setBackgroundColor(theme::white);
+    setMinimumSize(smallestSize);
+    resize(defaultSize);
+    // A tap beside a text field ends the editing, and no field starts out with the focus.
+    setFocusPolicy(Qt::ClickFocus);
+    setFocus();
+
+    _stage = std::make_unique<Stage>();
+    _stage->setParent(this);
+    _stage->resize(size());
+    _stage->setAppearance(Appearance::Visible);
+}
+
+Window::~Window() {
+    _stage.reset();
+    _screens.clear();
+    if (theWindow == this)
+        theWindow = nullptr;
+}
+
+void Window::setRootViewController(const ScreenPtr& screen) {
+    MainQueue::post(_stage.get(), [kept = std::exchange(_screens, {screen})] {});
+    _stage->show(screen, Stage::Motion::None);
+}
+
+ScreenPtr Window::visibleViewController() const {
+    ScreenPtr screen = _screens.empty() ? nullptr : _screens.back();
+    while (const auto* container = dynamic_cast<ContainerController*>(screen.get())) {
+        if (!container->shownViewController())
+            break;
+        screen = container->shownViewController();
+    }
+    return screen;
+}
+
+StatusBarStyle Window::statusBarStyle() const {
+    const ScreenPtr screen = visibleViewController();
+    return screen ? screen->preferredStatusBarStyle() : StatusBarStyle::Default;
+}
+
+void Window::present(const ScreenPtr& screen, bool animated, std::function<void()> completion) {
+    _screens.push_back(screen);
+    _stage->show(screen, animated ? Stage::Motion::Cover : Stage::Motion::None, std::move(completion));
+}
+
+void Window::dismiss(const ViewController& asking, bool animated, std::function<void()> completion) {
+    const ViewController* outermost = &asking;
+    while (outermost->parentViewController())
+        outermost = outermost->parentViewController();
+    const auto own =
+        std::find_if(_screens.begin(), _screens.end(), [&](const ScreenPtr& each) { return each.get() == outermost; });
+    if (own == _screens.end() || _screens.size() == 1)
+        return completion ? completion() : void();
+
+    const auto firstGone = own + 1 == _screens.end() ? own : own + 1;
+    MainQueue::post(_stage.get(), [kept = std::vector(firstGone, _screens.end())] {});
+    _screens.erase(firstGone, _screens.end());
+    _stage->show(_screens.back(), animated ? Stage::Motion::Uncover : Stage::Motion::None, std::move(completion));
+}
+
+void Window::resizeEvent(QResizeEvent*) {
+    if (_stage)
+        _stage->resize(size());
+}
+
+Window& keyWindow() {
+    if (!theWindow)
+        throw std::logic_error("there is no window");
+    return *theWindow;
+}
+
+QWidget& viewOrKeyWindow(QWidget* view) {
+    return view ? *view : keyWindow();
+}
+
+QSize screenSize() {
+    return theWindow ? theWindow->size() : Window::defaultSize;
+}
+
+} // namespace mirovo

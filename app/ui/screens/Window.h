@@ -1,0 +1,50 @@
+#pragma once
+
+#include "app/ui/screens/DragRecognizer.h"
+#include "app/ui/screens/Stage.h"
+
+namespace mirovo {
+
+/// The phone's screen: the root screen, those presented over it, and above them all whatever is added to the window
+/// itself (alerts, overlays, bars). There is one at a time.
+class Window : public View {
+public:
+    static constexpr QSize defaultSize{375, 667};
+    static constexpr QSize smallestSize{320, 480};
+
+    Window();
+    ~Window() override;
+
+    ScreenPtr rootViewController() const { return _screens.empty() ? nullptr : _screens.front(); }
+    /// Also takes away what is presented.
+    void setRootViewController(const ScreenPtr& screen);
+    /// The uppermost presented screen; null when there is none.
+    ScreenPtr presentedViewController() const { return _screens.size() > 1 ? _screens.back() : nullptr; }
+    /// The screen that the user sees, inside whatever navigation and tabs hold it.
+    ScreenPtr visibleViewController() const;
+    StatusBarStyle statusBarStyle() const;
+
+    void present(const ScreenPtr& screen, bool animated = true, std::function<void()> completion = {});
+    /// See `ViewController::dismissViewController`. The completion runs even when there is nothing to take away.
+    void dismiss(const ViewController& asking, bool animated = true, std::function<void()> completion = {});
+
+    /// Moves the screens up (negative), out of a keyboard's way; 0 puts them back.
+    int shift() const { return _stage->y(); }
+    void setShift(int y) { _stage->move(0, y); }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    std::vector<ScreenPtr> _screens;
+    std::unique_ptr<Stage> _stage;
+    DragRecognizer _drags{*this};
+};
+
+Window& keyWindow();
+/// `view`, or the window in place of none.
+QWidget& viewOrKeyWindow(QWidget* view);
+/// The size of the phone's screen, which is the window's and never the desktop's.
+QSize screenSize();
+
+} // namespace mirovo

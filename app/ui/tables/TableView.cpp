@@ -1,0 +1,170 @@
+#include "app/ui/tables/TableView.h"
+
+#include <QCoreApplication>
+#include <QMouseEvent>
+
+namespace mirovo {
+
+namespace {
+
+TableViewDelegate indifferentDelegate;
+
+} // namespace
+
+TableView::TableView(QWidget* parent) : ScrollView(parent), _delegate(&indifferentDelegate) {
+    scrolled().subscribe(this, [this](double offset) { _delegate->scrollViewDidScroll(offset); });
+    dragBegan().subscribe(this, [this] { _delegate->scrollViewWillBeginDragging(); });
+}
+
+void TableView::setDataSource(TableViewDataSource* dataSource) {
+    _dataSource = dataSource;
+    setNeedsReload();
+}
+
+void TableView::setDelegate(TableViewDelegate* delegate) {
+    _delegate = delegate ? delegate : &indifferentDelegate;
+    setNeedsReload();
+}
+
+void TableView::setEmptyViewMaker(std::function<std::unique_ptr<QWidget>()> make) {
+    _makeEmptyView = std::move(make);
+    setNeedsReload();
+}
+
+void TableView::setNeedsReload() {
+    _needsReload = true;
+    QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
+}
+
+void TableView::reloadData() {
+    if (_arranging)
+        return setNeedsReload();
+    _needsReload = true;
+    measureContent();
+    contentChanged();
+}
+
+void TableView::readItems() {
+    _needsReload = false;
+    _selected.reset();
+    // Backwards, so that the pool hands the same cells out for the same rows.
+    while (_end > _first)
+        takeOut(_items[--_end]);
+    _first = _end = _rowCount = 0;
+
+    const std::vector<Item> before = std::exchange(_items, {});
+    const int sections = _dataSource ? _dataSource->numberOfSections() : 0;
+    for (int section = 0; section < sections; ++section) {
+        addItem(Item::Header, {section}, _delegate->heightForHeaderInSection(section), before);
+        const int rows = _dataSource->numberOfRowsInSection(section);
+        for (int row = 0; row < rows; ++row) {
+            const double height = _delegate->heightForRow({section, row});
+            addItem(Item::Row, {section, row},
+                    height > 0       ? height
+                    : _rowHeight > 0 ? _rowHeight
+                                     : automaticDimension,
+                    before);
+        }
+        addItem(Item::Footer, {section}, std::max(0.0, _delegate->heightForFooterInSection(section)), before);
+        _rowCount += rows;
+    }
+    showEmptyView();
+}
+
+void TableView::addItem(Item::Kind kind, IndexPath path, double height, const std::vector<Item>& before) {
+    if (height >= 0 && height < 1)
+        return;
+    // What stood here before is the best guess, and keeps the list still when a page is added.
+    const std::size_t index = _items.size();
+    const bool wasHere = index < before.size() && before[index].kind == kind && before[index].path == path;
+    const int guess = wasHere ? before[index].height : kind == Item::Row ? _estimatedRowHeight : 1;
+    _items.push_back({kind, path, height < 0, height < 0 ? guess : qRound(height), rowsHeight()});
+}
+
+void TableView::showEmptyView() {
+    _emptyView = isEmpty() && _makeEmptyView ? _makeEmptyView() : nullptr;
+    if (!_emptyView)
+        return;
+    _emptyView->setParent(this);
+    _emptyView->show();
+}
+
+void TableView::replace(QPointer<QWidget>& slot, QWidget* view) {
+    if (slot)
+        slot->hide();
+    slot = view;
+    if (view) {
+        view->setParent(this);
+        view->show();
+    }
+    QCoreApplication::postEvent(this, new QEvent(QEvent::LayoutRequest));
+}
+
+const TableView::Item* TableView::find(IndexPath path) const {
+    const auto found = std::find_if(_items.begin(), _items.end(),
+                                    [&](const Item& item) { return item.kind == Item::Row && item.path == path; });
+    return found == _items.end() ? nullptr : &*found;
+}
+
+TableViewCell* TableView::cellForRow(IndexPath path) const {
+    const Item* item = find(path);
+    return item ? static_cast<TableViewCell*>(item->view.get()) : nullptr;
+}
+
+std::vector<TableViewCell*> TableView::visibleCells() const {
+    std::vector<TableViewCell*> cells;
+    for (int index = _first; index < _end; ++index)
+        if (const Item& item = _items[index]; item.kind == Item::Row && item.view)
+            cells.push_back(static_cast<TableViewCell*>(item.view.get()));
+    return cells;
+}
+
+void TableView::scrollToRow(IndexPath path, bool animated) {
+    if (const Item* item = find(path))
+        setContentOffset(rowsTop() + item->top, animated);
+}
+
+bool TableView::setFormProperty(const FormProperty& property) {
+    return property.set("rowHeight", this, &TableView::setRowHeight) ||
+           property.set("estimatedRowHeight", this, &TableView::setEstimatedRowHeight) ||
+           property.set("separatorColor", this, &TableView::setSeparatorColor) || View::setFormProperty(property);
+}
+
+void TableView::deselectRow() {
+    select({});
+}
+
+void TableView::select(std::optional<IndexPath> path) {
+    if (TableViewCell* cell = _selected ? cellForRow(*_selected) : nullptr)
+        cell->setHighlighted(false);
+    _selected = path;
+    if (TableViewCell* cell = _selected ? cellForRow(*_selected) : nullptr)
+        cell->setHighlighted(true);
+}
+
+const TableView::Item* TableView::rowAt(QPoint position) const {
+    for (int index = _first; index < _end; ++index)
+        if (const Item& item = _items[index];
+            item.kind == Item::Row && item.view && item.view->geometry().contains(position))
+            return &item;
+    return nullptr;
+}
+
+void TableView::mousePressEvent(QMouseEvent* event) {
+    const Item* row = event->button() == Qt::LeftButton ? rowAt(event->pos()) : nullptr;
+    select(row ? std::optional(row->path) : std::nullopt);
+}
+
+void TableView::mouseReleaseEvent(QMouseEvent* event) {
+    const Item* row = rowAt(event->pos());
+    if (row && row->path == _selected)
+        _delegate->didSelectRow(row->path);
+    else
+        deselectRow();
+}
+
+void TableView::hideEvent(QHideEvent*) {
+    deselectRow();
+}
+
+} // namespace mirovo

@@ -1,0 +1,132 @@
+#pragma once
+
+#include "app/ui/tables/CellPool.h"
+#include "app/ui/tables/ScrollView.h"
+#include "app/ui/tables/TableViewSource.h"
+
+#include <QPointer>
+
+namespace mirovo {
+
+/// Sections of rows that hold live controls and may size themselves. Only what is in sight has a widget, and a row is
+/// measured when it first comes into sight. In a form: rowHeight, estimatedRowHeight, separatorColor.
+class TableView : public ScrollView {
+public:
+    explicit TableView(QWidget* parent = nullptr);
+
+    /// Neither is owned. Setting one has the table reload before it next shows.
+    void setDataSource(TableViewDataSource* dataSource);
+    void setDelegate(TableViewDelegate* delegate);
+    void reloadData();
+
+    /// For rows whose height the delegate leaves open; `automaticDimension` at first.
+    double rowHeight() const { return _rowHeight; }
+    void setRowHeight(double height) { _rowHeight = height; }
+    void setEstimatedRowHeight(int height) { _estimatedRowHeight = height; }
+    /// `theme::clear` for no separators.
+    void setSeparatorColor(const QColor& color) { _separatorColor = color; }
+
+    /// Views above and below all sections, as high as their content or their fixed height asks, whenever that changes.
+    /// The table takes them; one that is replaced is hidden, and may be set again.
+    QWidget* tableHeaderView() const { return _headerView; }
+    void setTableHeaderView(QWidget* view) { replace(_headerView, view); }
+    QWidget* tableFooterView() const { return _footerView; }
+    void setTableFooterView(QWidget* view) { replace(_footerView, view); }
+    /// Makes what shows while there are no rows; asked at each reload that finds none.
+    void setEmptyViewMaker(std::function<std::unique_ptr<QWidget>()> make);
+
+    /// A free cell of the class registered under `name`, or a new one.
+    TableViewCell& dequeueCell(const QString& name) { return _pool.take(name); }
+    template <class Cell>
+    Cell& dequeueCell(const QString& name) {
+        return dynamic_cast<Cell&>(dequeueCell(name));
+    }
+    /// A cell of that class to put questions to; it shows no row.
+    const TableViewCell& prototypeCell(const QString& name) { return _pool.spare(name); }
+    /// A cell for one fixed row, which is never reused and so keeps what was typed into it.
+    template <class Cell>
+    Cell& addCell() {
+        Cell* cell = loadFromNibFile<Cell>().release();
+        cell->setParent(this);
+        cell->hide();
+        return *cell;
+    }
+
+    /// As of the last reload.
+    int numberOfRows() const { return _rowCount; }
+    /// Null while the row is out of sight.
+    TableViewCell* cellForRow(IndexPath path) const;
+    std::vector<TableViewCell*> visibleCells() const;
+    void scrollToRow(IndexPath path, bool animated = false);
+    /// A tapped row stays highlighted until this, the next tap, a reload or the table's leaving the screen.
+    void deselectRow();
+
+    bool setFormProperty(const FormProperty& property) override;
+
+protected:
+    void measureContent() override;
+    int placeContent() override;
+    int contentHeight() const override { return rowsTop() + rowsHeight() + _footerHeight; }
+    bool isEmpty() const override { return _rowCount == 0; }
+
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    /// A row, or a section's header or footer.
+    struct Item {
+        enum Kind { Header, Row, Footer } kind;
+        IndexPath path;
+        bool sizesItself;
+        int height;
+        /// From the top of the first section.
+        int top = 0;
+        QPointer<QWidget> view = {};
+        bool ownsView = false;
+    };
+
+    void readItems();
+    void addItem(Item::Kind kind, IndexPath path, double height, const std::vector<Item>& before);
+    void showEmptyView();
+    void replace(QPointer<QWidget>& slot, QWidget* view);
+    void setNeedsReload();
+
+    int rowsTop() const { return _headerHeight; }
+    int rowsHeight() const { return _items.empty() ? 0 : _items.back().top + _items.back().height; }
+    int itemAt(int y) const;
+    const Item* rowAt(QPoint position) const;
+    const Item* find(IndexPath path) const;
+    void fillViewport(int top);
+    void bringIn(int index);
+    QWidget* makeHeader(Item& item);
+    void takeOut(Item& item);
+    void measure(int index);
+    void select(std::optional<IndexPath> path);
+
+    TableViewDataSource* _dataSource = nullptr;
+    TableViewDelegate* _delegate;
+    double _rowHeight = automaticDimension;
+    int _estimatedRowHeight = theme::rowHeight;
+    QColor _separatorColor = theme::separator;
+
+    std::vector<Item> _items;
+    /// The items from `_first` up to `_end` have their widgets.
+    int _first = 0;
+    int _end = 0;
+    int _rowCount = 0;
+    bool _needsReload = false;
+    /// A reload that a cell or the delegate asks for meanwhile waits for the next turn.
+    bool _arranging = false;
+    std::optional<IndexPath> _selected;
+    CellPool _pool{*this};
+
+    QPointer<QWidget> _headerView;
+    QPointer<QWidget> _footerView;
+    int _headerHeight = 0;
+    int _footerHeight = 0;
+    std::function<std::unique_ptr<QWidget>()> _makeEmptyView;
+    std::unique_ptr<QWidget> _emptyView;
+};
+
+} // namespace mirovo

@@ -1,0 +1,87 @@
+#include "app/ui/theme/Theme.h"
+
+#include <QApplication>
+#include <QHash>
+#include <QPalette>
+#include <QProxyStyle>
+
+namespace mirovo {
+
+namespace {
+
+class PhoneStyle : public QProxyStyle {
+public:
+    PhoneStyle() : QProxyStyle("Fusion") {}
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        switch (metric) {
+        case PM_LayoutLeftMargin:
+        case PM_LayoutTopMargin:
+        case PM_LayoutRightMargin:
+        case PM_LayoutBottomMargin:
+        case PM_LayoutHorizontalSpacing:
+        case PM_LayoutVerticalSpacing:
+            return 0;
+        case PM_TextCursorWidth:
+            return 2;
+        default:
+            return QProxyStyle::pixelMetric(metric, option, widget);
+        }
+    }
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        constexpr char16_t bullet = u'•';
+        return hint == SH_LineEdit_PasswordCharacter ? bullet : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+};
+
+} // namespace
+
+QFont theme::font(int size) {
+    QFont font("Noto Sans CJK SC");
+    font.setPixelSize(size);
+    font.setHintingPreference(QFont::PreferVerticalHinting);
+    font.setStyleStrategy(QFont::NoSubpixelAntialias);
+    return font;
+}
+
+QFont theme::boldFont(int size) {
+    QFont bold = font(size);
+    bold.setBold(true);
+    return bold;
+}
+
+QColor theme::color(const QString& text) {
+    static const QHash<QString, QColor> named{{"accent", accent},
+                                              {"selectedTab", selectedTab},
+                                              {"primaryText", primaryText},
+                                              {"secondaryText", secondaryText},
+                                              {"hintText", hintText},
+                                              {"background", background},
+                                              {"separator", separator},
+                                              {"highlight", highlight},
+                                              {"disabled", disabled},
+                                              {"warning", warning},
+                                              {"price", price},
+                                              {"white", white},
+                                              {"clear", clear}};
+    return named.contains(text) ? named[text] : QColor::fromString(text.startsWith('#') ? text : '#' + text);
+}
+
+void theme::install() {
+    if (dynamic_cast<PhoneStyle*>(QApplication::style()))
+        return;
+    QApplication::setStyle(new PhoneStyle);
+    QApplication::setFont(font());
+
+    QPalette palette(white, white);
+    palette.setColor(QPalette::WindowText, primaryText);
+    palette.setColor(QPalette::Text, primaryText);
+    palette.setColor(QPalette::PlaceholderText, QColor(0xB4, 0xB4, 0xBA));
+    palette.setColor(QPalette::Highlight, QColor(0xC2, 0xDD, 0xF2));
+    palette.setColor(QPalette::HighlightedText, primaryText);
+    QApplication::setPalette(palette);
+}
+
+} // namespace mirovo

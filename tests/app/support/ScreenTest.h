@@ -1,0 +1,48 @@
+#pragma once
+
+#include "app/ui/Screen.h"
+#include "app/ui/screens/AnimationFactory.h"
+#include "tests/app/support/Await.h"
+#include "tests/app/support/driver/Driver.h"
+
+#include <gmock/gmock.h>
+
+namespace mirovo {
+
+inline void PrintTo(const Question::Texts& texts, std::ostream* out) {
+    *out
+        << (QStringList{texts.title, texts.message, texts.cancelButton} + texts.otherButtons).join(" | ").toStdString();
+}
+
+/// A window, a clock that stands still, and a user. Link `app_driver` for it.
+class ScreenTest : public testing::Test {
+protected:
+    ScreenTest() { ViewController::setAnimationFactory(std::make_shared<AnimationFactory>()); }
+
+    /// Makes a screen, and shows it as the root of a navigation controller.
+    template <class Screen, class... Arguments>
+    std::shared_ptr<Screen> show(Arguments&&... arguments) {
+        const auto screen = loadFromNibFile<Screen>(std::forward<Arguments>(arguments)...);
+        window.setRootViewController(std::make_shared<NavigationController>(screen));
+        user.settle();
+        return screen;
+    }
+
+    /// For a person to look at: where MIROVO_SHOTS names a folder, writes the window at both widths into it.
+    void shot(const QString& name) {
+        const QString folder = qEnvironmentVariable("MIROVO_SHOTS");
+        if (folder.isEmpty())
+            return;
+        const QSize size = window.size();
+        window.resize(320, 568);
+        user.shot(folder + '/' + name + "-320.png");
+        window.resize(size);
+        user.shot(folder + '/' + name + ".png");
+    }
+
+    TestClock clock;
+    Window window;
+    Driver user{window, &clock};
+};
+
+} // namespace mirovo
