@@ -47,7 +47,7 @@ public:
 /// alive until `close`.
 class MediaSession : public virtual Common::Shared {
 public:
-    /// `host` is the client; `listener` may be empty.
+    /// `host` is the client; `listener` may be empty. Empty when the client has ended.
     static Common::Handle<MediaSession> create(const Common::Handle<SessionHost>& host,
                                                const Common::Handle<MediaListener>& listener);
 

@@ -1,0 +1,293 @@
+#include "rtc/external/src/Client/media/MediaSessionI.h"
+
+#include "Common/Time.h"
+#include "Common/Util.h"
+#include "rtc/external/src/Client/media/PathFactors.h"
+#include "rtc/external/src/Client/media/SessionLog.h"
+#include "rtc/external/src/Content/Content.h"
+
+using Common::getCurTicks, Common::Handle, Common::makeAsync, Common::makeHandle, Common::ObjectAgent;
+using Common::String, Common::StrSet, Common::StrStrMap;
+using Content::ContentDirectAgent;
+using Endpoint::EndpointAgent;
+
+namespace Client {
+namespace {
+
+/// A network that has only just come up gets this long before failures count.
+constexpr unsigned EarlyMs = 3000;
+
+const char* nameOf(ServerLink::Kind kind) {
+    return kind == ServerLink::Kind::Connect ? "connect" : "reconnect";
+}
+
+void releaseConnectionOf(ObjectAgent& agent) {
+    if (const Handle<Common::Connection> connection = agent.getConnection())
+        connection->release();
+}
+
+} // namespace
+
+Handle<MediaSession> MediaSession::create(const Handle<SessionHost>& host, const Handle<MediaListener>& listener) {
+    const Handle<Common::Application> application = host ? host->getApplication() : nullptr;
+    const Handle<Common::NetDriver> netDriver = application ? application->getNetDriver() : nullptr;
+    if (!netDriver)
+        return {};
+    const auto session = makeHandle<MediaSessionI>(host, listener, netDriver);
+    host->addScheduler(session);
+    return session;
+}
+
+MediaSessionI::MediaSessionI(Handle<SessionHost> host, Handle<MediaListener> listener,
+                             const Handle<Common::NetDriver>& netDriver)
+    : _host(std::move(host)), _carrier(makeHandle<MediaCarrier>(MediaCarrier::Role::Client, netDriver)),
+      _selector(_carrier->selector()), _streams(_carrier->streams()), _p2p(makeHandle<P2pPath>(_carrier, netDriver)),
+      _listener(std::move(listener)) {
+    _host->mediaIncRef();
+}
+
+// A session that was made while its client ended has never been closed.
+MediaSessionI::~MediaSessionI() {
+    _p2p->close();
+    _carrier->close();
+    _streams.closeAll();
+    _host->mediaDecRef();
+}
+
+// Connecting
+
+bool MediaSessionI::connect(const String& objectId, const String& param, const StrSet& set, const StrStrMap& map) {
+    Lock lock(_mutex);
+    if (_closed || !_objectId.empty() || objectId.empty())
+        return false;
+    logSession("connect begin:" + objectId + "-" + param);
+    _objectId = objectId;
+    _connectParam = param;
+    _connectSet = set;
+    _connectMap = map;
+    _startTicks = getCurTicks();
+    _endpoint.setAgent(_host->createAgent(objectId), objectId);
+    if (!_endpoint.agent())
+        return false;
+    lock.unlock();
+    onSchd();
+    return true;
+}
+
+void MediaSessionI::onSchd() {
+    _carrier->schedule();
+    Lock lock(_mutex);
+    if (_closed || _objectId.empty())
+        return;
+    if (_endpoint.hasGivenUp() && _listener && !std::exchange(_notified, true)) {
+        const Handle<MediaListener> listener = _listener;
+        lock.unlock();
+        return listener->onConnectResult(false, {}, {});
+    }
+    if (_endpoint.isLost())
+        dropEndpoint();
+    if (_content.isLost())
+        dropContent();
+
+    const bool isEarly = getCurTicks() - _startTicks < EarlyMs;
+    const Attempt atEndpoint = _endpoint.nextAttempt(isEarly);
+    const Attempt atContent = _endpoint.connection() ? _content.nextAttempt(isEarly) : Attempt();
+    const bool p2pAllowed = _p2pAllowed;
+    lock.unlock();
+
+    if (atEndpoint.agent)
+        callEndpoint(atEndpoint);
+    if (atContent.agent)
+        callContent(atContent);
+    if (p2pAllowed)
+        _p2p->schedule();
+}
+
+void MediaSessionI::callEndpoint(const Attempt& attempt) {
+    logSession(String(nameOf(attempt.kind)) + "Endpoint begin:" + String(attempt.tries));
+    const EndpointAgent endpoint(attempt.agent);
+    const Handle<MediaSessionI> self = this;
+    if (attempt.kind == ServerLink::Kind::Reconnect) {
+        return endpoint.reconnect_begin(makeAsync([self, attempt](int result, const auto& reply) {
+            self->onEndpointReconnected(attempt, EndpointAgent::reconnect_end(result, reply));
+        }));
+    }
+    const auto done = makeAsync([self, attempt](int result, const auto& reply) {
+        StrSet contentKeys;
+        StrStrMap settings;
+        const bool succeeded = EndpointAgent::connect_end(result, reply, contentKeys, settings);
+        self->onEndpointConnected(attempt, succeeded, contentKeys, settings);
+    });
+    endpoint.connect_begin(done, _connectParam, _connectSet, _connectMap);
+}
+
+void MediaSessionI::callContent(const Attempt& attempt) {
+    logSession(String(nameOf(attempt.kind)) + "Content begin:" + String(attempt.tries));
+    const bool isFirst = attempt.kind == ServerLink::Kind::Connect;
+    const auto done = makeAsync([self = Handle(this), attempt, isFirst](int result, const auto& reply) {
+        self->onContentAnswered(attempt, isFirst ? ContentDirectAgent::connect_end(result, reply)
+                                                 : ContentDirectAgent::reconnect_end(result, reply));
+    });
+    const ContentDirectAgent content(attempt.agent);
+    if (isFirst)
+        content.connect_begin(done, _objectId, _contentKeys);
+    else
+        content.reconnect_begin(done, _objectId);
+}
+
+/// True when the link is up.
+bool MediaSessionI::conclude(ServerLink& link, const Attempt& attempt, bool succeeded, const String& logPrefix) {
+    if (_closed) {
+        releaseConnectionOf(*attempt.agent);
+        return false;
+    }
+    if (succeeded)
+        link.succeed(_carrier);
+    else
+        link.fail(Common::getLastReason());
+    logSession(logPrefix + nameOf(attempt.kind) + (succeeded ? " success" : " failed"),
+               succeeded ? Common::LogDebug : Common::LogWarning);
+    return succeeded;
+}
+
+void MediaSessionI::onEndpointConnected(const Attempt& attempt, bool succeeded, const StrSet& contentKeys,
+                                        const StrStrMap& settings) {
+    Lock lock(_mutex);
+    if (!conclude(_endpoint, attempt, succeeded, ""))
+        return;
+    _contentKeys = contentKeys;
+    applySettings(settings);
+    addEndpointPaths();
+    _notified = true;
+    const Handle<MediaListener> listener = _listener;
+    lock.unlock();
+    if (listener)
+        listener->onConnectResult(true, contentKeys, settings);
+}
+
+void MediaSessionI::onEndpointReconnected(const Attempt& attempt, bool succeeded) {
+    const Lock lock(_mutex);
+    if (conclude(_endpoint, attempt, succeeded, ""))
+        addEndpointPaths();
+}
+
+void MediaSessionI::onContentAnswered(const Attempt& attempt, bool succeeded) {
+    const Lock lock(_mutex);
+    if (conclude(_content, attempt, succeeded, "direct ") && _content.connection())
+        _carrier->addPath(PathContent, _content.connection(), _content.protocol());
+}
+
+void MediaSessionI::applySettings(const StrStrMap& settings) {
+    if (const auto content = settings.find("out.directContent"); content != settings.end())
+        _content.setAgent(_host->createAgent(content->second), content->second);
+    if (const auto p2p = settings.find("out.p2p"); p2p != settings.end())
+        _p2pAllowed = p2p->second == "1";
+    if (const auto text = settings.find("out.mpathFactor"); text != settings.end()) {
+        const auto factors = parsePathFactors(text->second);
+        _selector.setPathFactor(factors);
+        logSession(Common::formatString("setPathFactor: %f,%f,%f,%f", factors[0], factors[1], factors[2], factors[3]));
+    }
+}
+
+void MediaSessionI::addEndpointPaths() {
+    const Handle<Common::Connection>& connection = _endpoint.connection();
+    if (!connection)
+        return;
+    _p2p->setEndpoint(_endpoint.agent(), connection);
+    _carrier->addPath(PathEndpoint, connection, _endpoint.protocol());
+    if (_p2pAllowed)
+        _carrier->addPath(PathPeerContent, connection, _endpoint.protocol());
+}
+
+// Losing connections. Their paths go with them, or the selector would send into the void until the peer's reports
+// tell it better, seconds later.
+
+void MediaSessionI::dropEndpoint() {
+    _carrier->removePath(PathPeerContent);
+    _carrier->removePath(PathEndpoint);
+    _p2p->setEndpoint({}, {});
+    _endpoint.restart();
+}
+
+void MediaSessionI::dropContent() {
+    _carrier->removePath(PathContent);
+    _content.restart();
+}
+
+void MediaSessionI::onNetworkChanged() {
+    logSession("onNetworkChanged");
+    const Lock lock(_mutex);
+    dropEndpoint();
+    dropContent();
+    _p2p->restart();
+    _startTicks = getCurTicks();
+}
+
+// Closing
+
+void MediaSessionI::close() {
+    logSession("close");
+    const Handle<MediaSessionI> alive = this;
+    Lock lock(_mutex);
+    if (std::exchange(_closed, true))
+        return;
+    _p2p->close();
+    _carrier->close();
+    const Handle<MediaListener> releasedAfterUnlock = std::move(_listener);
+    ServerLink endpoint = std::exchange(_endpoint, {});
+    ServerLink content = std::exchange(_content, {});
+    lock.unlock();
+
+    for (ServerLink* link : {&endpoint, &content}) {
+        if (!link->agent())
+            continue;
+        if (link == &endpoint && link->connection())
+            releaseEndpoint(link->agent());
+        else if (!link->isPending())
+            releaseConnectionOf(*link->agent());
+        link->restart();
+        _host->removeAgent(link->agent());
+    }
+    _host->removeScheduler(this);
+}
+
+/// The connection stays until the call has ended: released at once, it would not carry it.
+void MediaSessionI::releaseEndpoint(const Handle<ObjectAgent>& agent) {
+    const auto count = [&](const char* name) {
+        String value;
+        _selector.getConfig(name, value);
+        return value.toLong(0);
+    };
+    EndpointAgent(agent).release_begin(makeAsync([agent](int, const auto&) { releaseConnectionOf(*agent); }),
+                                       {count("Mpath.P2pBytes"), count("Mpath.ServerBytes")});
+}
+
+// Statistics
+
+bool MediaSessionI::getConfig(const String& name, String& value) {
+    return !_selector.isClosed() && _selector.getConfig(name, value);
+}
+
+bool MediaSessionI::getStatistic(const String& name, String& value) {
+    const Lock lock(_mutex);
+    if (_closed)
+        return false;
+    if (name == "EndpointHost")
+        value = _endpoint.host();
+    else if (name == "ContentHost")
+        value = _content.host();
+    else
+        return _selector.getStatistic(name, value);
+    return true;
+}
+
+String MediaSessionI::getReport() {
+    Lock lock(_mutex);
+    if (_closed)
+        return {};
+    const String servers = "Server1: " + _endpoint.host() + "\r\nServer2: " + _content.host() + "\r\n\r\n";
+    lock.unlock();
+    return servers + _selector.getStatusText() + _streams.getStatus() + _p2p->getLog();
+}
+
+} // namespace Client

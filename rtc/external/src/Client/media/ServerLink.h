@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Common/Connection.h"
+#include "Common/ObjectAgent.h"
+
+namespace Client {
+
+/// A session's connection to one of its two servers, and the count of the attempts at it. It has no lock.
+class ServerLink {
+public:
+    enum class Kind { Connect, Reconnect };
+
+    /// A call that is to be made; none without an agent.
+    struct Attempt {
+        Common::Handle<Common::ObjectAgent> agent;
+        Kind kind = Kind::Connect;
+        int tries = 0;
+    };
+
+    /// Without an agent, every look for an attempt counts as one that failed.
+    void setAgent(const Common::Handle<Common::ObjectAgent>& agent, const Common::String& objectId);
+
+    /// What is due now; `succeed` or `fail` must follow it. Earlier failures are forgiven while it `isEarly`.
+    Attempt nextAttempt(bool isEarly);
+    /// Takes over the connection that the attempt went on.
+    void succeed(const Common::Handle<Common::DataReceiver>& receiver);
+    /// Only a failure of the network is worth another try.
+    void fail(const Common::String& reason);
+    /// Lets go of the connection and begins counting anew.
+    void restart();
+
+    bool hasGivenUp() const;
+    bool isLost() const { return _connection && _connection->isReleased(); }
+    bool isPending() const { return _pending; }
+
+    const Common::Handle<Common::ObjectAgent>& agent() const { return _agent; }
+    const Common::Handle<Common::Connection>& connection() const { return _connection; }
+    /// That of the connection's socket: "udp" or "tcp".
+    Common::String protocol() const;
+    /// The first that the object id names.
+    const Common::String& host() const { return _host; }
+
+private:
+    Common::Handle<Common::ObjectAgent> _agent;
+    Common::Handle<Common::Connection> _connection;
+    Common::String _host;
+    int _tries = 0;
+    bool _pending = false;
+    bool _wasConnected = false;
+};
+
+} // namespace Client
