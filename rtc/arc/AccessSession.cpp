@@ -1,0 +1,208 @@
+#include "rtc/arc/AccessSession.h"
+
+#include "rtc/arc/ArcClientListener.h"
+#include "rtc/arc/ArcConfig.h"
+#include "rtc/arc/ArcLog.h"
+
+namespace rtc::arc {
+namespace {
+
+const char* nameOf(ARC_AC_STATE state) {
+    constexpr const char* names[] = {"DISCONNING", "IDLE", "CONNING", "RECONNING", "CONNED"};
+    return names[state - ARC_AC_DISCONNING];
+}
+
+ARC_AC_REASON reasonOfFailure(int clientReason) {
+    switch (clientReason) {
+    case Client::ReasonNetwork:
+        return ARC_REASON_NETWORK;
+    case Client::ReasonDomain:
+        return ARC_REASON_DOMAIN;
+    case Client::ReasonAccount:
+        return ARC_REASON_ACCOUNT;
+    case Client::ReasonServerBusy:
+        return ARC_REASON_SERVER_BUSY;
+    default:
+        return ARC_REASON_OTHER;
+    }
+}
+
+std::string makeSessionId() {
+    const uint32_t mode = Arc_CfgGetSessIdMode();
+    const std::string name = mode & ARC_SESS_ID_UNIFIED  ? "UnifiedSession"
+                             : mode & ARC_SESS_ID_DEVICE ? Arc_CfgGetDeviceId()
+                                                         : "";
+    const std::string id = "<" + name + ">";
+    Arc_LogDbgStr("AcGenSessId %s.", id.c_str());
+    return id;
+}
+
+} // namespace
+
+std::shared_ptr<AccessSession> AccessSession::open(ZOS_TASK_ID task) {
+    const auto session = std::make_shared<AccessSession>(task);
+    session->_client = Client::Client::create(Arc_CfgGetAccessEntry(), Arc_CfgGetAppKey(),
+                                              Common::makeHandle<ArcClientListener>(session));
+    if (!session->_client) {
+        Arc_LogErrStr("AcInit create client.");
+        return nullptr;
+    }
+    Client::setLogSink([](bool isError, const Common::String& text) { Arc_AcLogHook(!isError, "%s", text.c_str()); });
+    Arc_LogInfoStr("AcInit %p.", static_cast<void*>(session.get()));
+    return session;
+}
+
+void AccessSession::close() {
+    Arc_LogInfoStr("AcDestroy %p.", static_cast<void*>(this));
+    {
+        const std::lock_guard lock(_mutex);
+        _closed = true;
+        if (_state != ARC_AC_IDLE)
+            _client->stopConnect();
+        publish(ARC_AC_IDLE, ARC_REASON_CLOSED);
+    }
+    _client->removeMessageReceiver("*");
+    _client->close();
+}
+
+Common::String AccessSession::accountId() {
+    const std::lock_guard lock(_mutex);
+    if (_accountId.empty())
+        _accountId = _client->getAccountId();
+    return _accountId;
+}
+
+Common::String AccessSession::userId() {
+    const std::lock_guard lock(_mutex);
+    if (_userId.empty())
+        _userId = _client->getUserId();
+    return _userId;
+}
+
+bool AccessSession::signIn(bool force) {
+    const std::lock_guard lock(_mutex);
+    if (_closed)
+        return false;
+    if (_state != ARC_AC_IDLE) {
+        Arc_LogInfoStr("AcSignIn state %s.", nameOf(_state));
+        return true;
+    }
+    ++_signIns;
+    _accountId.clear();
+    _userId.clear();
+    _userUri = Arc_CfgGetUserUri();
+    _sessionId = makeSessionId();
+
+    const std::string deviceId = Arc_CfgGetDeviceId();
+    _client->setClientProperty("DeviceId", deviceId);
+    _client->setClientProperty("ClientId", Arc_CfgGetAppId() + deviceId);
+    _client->setClientProperty("ForceFlag", force ? "1" : "0");
+    Arc_LogInfoStr("AcSignIn %s %s%s.", _userUri.c_str(), _sessionId.c_str(), force ? " froce" : "");
+    _client->startConnect(_userUri, _sessionId, Arc_CfgGetPassword());
+    publish(ARC_AC_CONNING);
+    return true;
+}
+
+bool AccessSession::signOut() {
+    const std::lock_guard lock(_mutex);
+    if (_state == ARC_AC_IDLE) {
+        Arc_LogInfoStr("AcSignOut state %s.", nameOf(_state));
+        return false;
+    }
+    if (!_client->logout()) {
+        Arc_LogInfoStr("AcSignOut fail.");
+        _state = ARC_AC_IDLE;
+        return false;
+    }
+    Arc_LogInfoStr("AcSignOut %s %s.", _userUri.c_str(), _sessionId.c_str());
+    _state = ARC_AC_DISCONNING;
+    return true;
+}
+
+void AccessSession::onNetworkLost() {
+    const std::lock_guard lock(_mutex);
+    if (_state == ARC_AC_CONNED)
+        publish(ARC_AC_RECONNING);
+}
+
+void AccessSession::postStatus(int status, int reason) {
+    Zos_ModPerform(_task, [weak = weak_from_this(), signIn = _signIns.load(), status, reason] {
+        trace("Arc_AcStatusChanged");
+        if (const auto session = weak.lock())
+            session->onStatusChanged(signIn, status, reason);
+        else
+            Arc_LogErrStr("AcStateChanged no session.");
+    });
+}
+
+void AccessSession::onStatusChanged(unsigned signIn, int status, int reason) {
+    const std::lock_guard lock(_mutex);
+    Arc_LogInfoStr("AcStateChanged session 0 %s proc %d <%d>.", nameOf(_state), status, reason);
+    // The end of one sign-in may still have been queued when the next began.
+    if (_state == ARC_AC_IDLE || signIn != _signIns)
+        return;
+
+    const bool failed = status == Client::StatusFailed;
+    if (status == Client::StatusDisconnected || (failed && reason == Client::ReasonAnotherDevice)) {
+        Arc_LogInfoStr("AcStateChanged callback disconnected.");
+        giveUp(ARC_REASON_DISCONNECTED);
+    } else if (status == Client::StatusLoggedOut) {
+        Arc_LogInfoStr("AcStateChanged callback logout.");
+        publish(ARC_AC_IDLE);
+    } else if (failed && reason == Client::ReasonLogoutFailed) {
+        Arc_LogErrStr("AcStateChanged logout failed.");
+        publish(ARC_AC_IDLE);
+    } else if (failed) {
+        onFailed(reason);
+    } else if (status == Client::StatusConnected) {
+        onConnected();
+    } else if (status == Client::StatusConnecting && _state == ARC_AC_CONNED) {
+        Arc_LogInfoStr("AcStateChanged reconning.");
+        publish(ARC_AC_RECONNING);
+    }
+}
+
+void AccessSession::onConnected() {
+    if (_state == ARC_AC_CONNING) {
+        Arc_LogInfoStr("AcStateChanged callback conned.");
+        publish(ARC_AC_CONNED);
+    } else if (_state == ARC_AC_RECONNING) {
+        Arc_LogInfoStr("AcStateChanged reconned.");
+        publish(ARC_AC_CONNED);
+    } else if (_state == ARC_AC_DISCONNING) {
+        Arc_LogInfoStr("AcStateChanged callback logout again.");
+        if (!_client->logout()) {
+            Arc_LogInfoStr("AcSignOut fail.");
+            giveUp(ARC_REASON_NONE);
+        }
+    }
+}
+
+// A first sign-in ends at any failure. One that has succeeded before ends only when it is refused.
+void AccessSession::onFailed(int reason) {
+    if (_state == ARC_AC_CONNING) {
+        Arc_LogInfoStr("AcStateChanged callback disconnected.");
+        giveUp(reasonOfFailure(reason));
+    } else if (_state == ARC_AC_CONNED) {
+        Arc_LogInfoStr("AcStateChanged error reconning.");
+        publish(ARC_AC_RECONNING);
+    } else if (_state == ARC_AC_RECONNING) {
+        if (reason == Client::ReasonDomain || reason == Client::ReasonAccount)
+            giveUp(reasonOfFailure(reason));
+        else
+            Arc_LogInfoStr("AcStateChanged wait for recovery.");
+    }
+}
+
+void AccessSession::giveUp(ARC_AC_REASON reason) {
+    _client->stopConnect();
+    publish(ARC_AC_IDLE, reason);
+}
+
+void AccessSession::publish(ARC_AC_STATE state, ARC_AC_REASON reason) {
+    _state = state;
+    if (Zos_ModPubEvnt(kArcAcEvntStateChanged, {state, reason}) != ZOS_OK)
+        Arc_LogErrStr("AcPubStateChanged publish.");
+}
+
+} // namespace rtc::arc

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "rtc/arc/ArcAccess.h"
+#include "rtc/external/src/Client/Client.h"
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+namespace rtc::arc {
+
+/// Owns the RPC client, and turns its statuses into the states that kArcAcEvntStateChanged tells of.
+class AccessSession : public std::enable_shared_from_this<AccessSession> {
+public:
+    /// Null when no client can be made for the configured access entry. Statuses are handled on `task`.
+    static std::shared_ptr<AccessSession> open(ZOS_TASK_ID task);
+    explicit AccessSession(ZOS_TASK_ID task) : _task(task) {}
+    void close();
+
+    /// Never empty, and harmless after `close`.
+    const Common::Handle<Client::Client>& client() const { return _client; }
+    ARC_AC_STATE state() const { return _state; }
+    /// Empty while unknown. Once known, they outlast the login, up to the next sign-in.
+    Common::String accountId();
+    Common::String userId();
+
+    bool signIn(bool force);
+    bool signOut();
+    void onNetworkLost();
+    /// Hands a status of the client to the task. It takes no lock.
+    void postStatus(int status, int reason);
+
+private:
+    void onStatusChanged(unsigned signIn, int status, int reason);
+    void onConnected();
+    void onFailed(int reason);
+    void giveUp(ARC_AC_REASON reason);
+    void publish(ARC_AC_STATE state, ARC_AC_REASON reason = ARC_REASON_NONE);
+
+    const ZOS_TASK_ID _task;
+    Common::Handle<Client::Client> _client;
+
+    /// Held across a change of state, with the client's part in it and the event. None of these calls back.
+    std::mutex _mutex;
+    std::atomic<ARC_AC_STATE> _state = ARC_AC_IDLE;
+    std::atomic<unsigned> _signIns = 0;
+    bool _closed = false;
+    std::string _userUri;
+    std::string _sessionId;
+    Common::String _accountId;
+    Common::String _userId;
+};
+
+} // namespace rtc::arc
