@@ -108,7 +108,9 @@ private:
 std::shared_ptr<MediaClient> MediaClient::open(ARC_MC_ID id, const Handle<Client::SessionHost>& host) {
     const auto media = std::make_shared<MediaClient>(id);
     media->_session = Client::MediaSession::create(host, makeHandle<ArcMediaListener>(media));
-    return media;
+    if (!media->_session)
+        Arc_LogErrStr("McCreate create media session.");
+    return media->_session ? media : nullptr;
 }
 
 MediaClient::MediaClient(ARC_MC_ID id) : _id(id), _rudpParms(makeHandle<RudpParms>()) {
@@ -119,7 +121,8 @@ MediaClient::~MediaClient() {
     closeRudp();
     for (uint32_t type = 0; type < ARC_MC_STRM_TYPES; ++type)
         removeStream(type);
-    _session->close();
+    if (_session)
+        _session->close();
     Arc_LogInfoStr("ElemDelete Media Client elem@%p.", static_cast<void*>(this));
 }
 

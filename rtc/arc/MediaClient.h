@@ -23,6 +23,7 @@ enum class StreamMode {
 /// a handle is copied before it is used.
 class MediaClient : public std::enable_shared_from_this<MediaClient> {
 public:
+    /// Null when the client has ended.
     static std::shared_ptr<MediaClient> open(ARC_MC_ID id, const Common::Handle<Client::SessionHost>& host);
     explicit MediaClient(ARC_MC_ID id);
     ~MediaClient();

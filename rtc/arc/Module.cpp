@@ -79,12 +79,16 @@ ARC_MC_ID Module::openMedia() {
         return ARC_MC_NONE;
     const auto opened = MediaClient::open(*id, access->client());
     lock.lock();
+    if (!opened) {
+        _media.remove(*id);
+        return ARC_MC_NONE;
+    }
     *_media.find(*id) = opened;
     return *id;
 }
 
 bool Module::closeMedia(ARC_MC_ID id) {
-    const auto closing = media(id);
+    const auto closing = media(id); // outlives the lock
     if (!closing)
         return false;
     const std::lock_guard lock(_mutex);
