@@ -1,9 +1,9 @@
-#include "rtc/src/Common/runtime/LocateObjectAdapterI.h"
+#include "rtc/src/Common/runtime/locating/LocateObjectAdapterI.h"
 
 #include "Common/FrameworkAgents.h"
 #include "Common/Log.h"
-#include "rtc/src/Common/runtime/AgentCallI.h"
-#include "rtc/src/Common/runtime/LocateManagerI.h"
+#include "rtc/src/Common/runtime/agents/AgentCallI.h"
+#include "rtc/src/Common/runtime/locating/LocateManagerI.h"
 
 namespace Common {
 

@@ -1,4 +1,4 @@
-#include "rtc/src/Common/runtime/Settings.h"
+#include "rtc/src/Common/runtime/application/Settings.h"
 
 #include "Common/FrameworkAgents.h"
 #include "Common/Log.h"

@@ -1,7 +1,7 @@
-#include "rtc/src/Common/runtime/LocateCache.h"
+#include "rtc/src/Common/runtime/locating/LocateCache.h"
 
 #include "Common/Time.h"
-#include "rtc/src/Common/runtime/LocateList.h"
+#include "rtc/src/Common/runtime/locating/LocateList.h"
 
 namespace Common {
 namespace {

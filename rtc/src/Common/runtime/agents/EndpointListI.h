@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/Containers.h"
-#include "rtc/src/Common/runtime/EndpointList.h"
+#include "rtc/src/Common/runtime/agents/EndpointList.h"
 
 #include <mutex>
 #include <vector>

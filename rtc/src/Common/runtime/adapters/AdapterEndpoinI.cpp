@@ -1,9 +1,9 @@
-#include "rtc/src/Common/runtime/AdapterEndpoinI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterEndpoinI.h"
 
 #include "Common/Log.h"
 #include "Common/Random.h"
-#include "rtc/src/Common/runtime/AdapterI.h"
-#include "rtc/src/Common/runtime/AdapterManagerI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
 

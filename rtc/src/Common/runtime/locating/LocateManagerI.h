@@ -3,7 +3,7 @@
 #include "Common/Containers.h"
 #include "Common/Endpoint.h"
 #include "Common/ObjectId.h"
-#include "rtc/src/Common/runtime/LocateCache.h"
+#include "rtc/src/Common/runtime/locating/LocateCache.h"
 
 #include <atomic>
 #include <mutex>

@@ -1,8 +1,8 @@
-#include "rtc/src/Common/runtime/LocateList.h"
+#include "rtc/src/Common/runtime/locating/LocateList.h"
 
 #include "Common/Time.h"
-#include "rtc/src/Common/runtime/AgentCallI.h"
-#include "rtc/src/Common/runtime/LocateManagerI.h"
+#include "rtc/src/Common/runtime/agents/AgentCallI.h"
+#include "rtc/src/Common/runtime/locating/LocateManagerI.h"
 
 #include <utility>
 

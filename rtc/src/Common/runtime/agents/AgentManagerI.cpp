@@ -1,10 +1,10 @@
-#include "rtc/src/Common/runtime/AgentManagerI.h"
+#include "rtc/src/Common/runtime/agents/AgentManagerI.h"
 
 #include "Common/Log.h"
 #include "Common/Random.h"
 #include "Common/Time.h"
 #include "Common/Util.h"
-#include "rtc/src/Common/runtime/ObjectAgentI.h"
+#include "rtc/src/Common/runtime/agents/ObjectAgentI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 // An adapter's servers, their names, and how requests find them. Its endpoints are in AdapterListening.cpp.
-#include "rtc/src/Common/runtime/AdapterI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterI.h"
 
 #include "Common/Application.h"
 #include "Common/Log.h"
 #include "Common/Result.h"
-#include "rtc/src/Common/runtime/AdapterManagerI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
 #include "rtc/src/Common/transport/ServerCallI.h"

@@ -1,7 +1,7 @@
-#include "rtc/src/Common/runtime/AdapterManagerI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 
 #include "Common/Log.h"
-#include "rtc/src/Common/runtime/AdapterI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 
 namespace Common {

@@ -1,4 +1,4 @@
-#include "rtc/src/Common/runtime/ConfigFile.h"
+#include "rtc/src/Common/runtime/application/ConfigFile.h"
 
 #include "Common/Log.h"
 #include "Common/Util.h"

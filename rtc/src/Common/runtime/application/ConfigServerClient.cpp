@@ -1,9 +1,9 @@
-#include "rtc/src/Common/runtime/ConfigServerClient.h"
+#include "rtc/src/Common/runtime/application/ConfigServerClient.h"
 
 #include "Common/Application.h"
 #include "Common/FrameworkAgents.h"
-#include "rtc/src/Common/runtime/ConfigFile.h"
-#include "rtc/src/Common/runtime/Settings.h"
+#include "rtc/src/Common/runtime/application/ConfigFile.h"
+#include "rtc/src/Common/runtime/application/Settings.h"
 #include "rtc/src/Common/transport/AppContext.h"
 
 #include <fcntl.h>

@@ -1,10 +1,10 @@
-#include "rtc/src/Common/runtime/LocateManagerI.h"
+#include "rtc/src/Common/runtime/locating/LocateManagerI.h"
 
 #include "Common/FrameworkAgents.h"
 #include "Common/Log.h"
-#include "rtc/src/Common/runtime/AdapterI.h"
-#include "rtc/src/Common/runtime/LocateEndpoints.h"
-#include "rtc/src/Common/runtime/LocateObjectAdapterI.h"
+#include "rtc/src/Common/runtime/adapters/AdapterI.h"
+#include "rtc/src/Common/runtime/locating/LocateEndpoints.h"
+#include "rtc/src/Common/runtime/locating/LocateObjectAdapterI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/Upcalls.h"
 

@@ -2,7 +2,7 @@
 
 #include "Common/Application.h"
 #include "Common/Sync.h"
-#include "rtc/src/Common/runtime/ConfigFile.h"
+#include "rtc/src/Common/runtime/application/ConfigFile.h"
 
 #include <atomic>
 #include <thread>

@@ -2,7 +2,7 @@
 
 #include "Common/CallParams.h"
 #include "Common/Result.h"
-#include "rtc/src/Common/runtime/EndpointList.h"
+#include "rtc/src/Common/runtime/agents/EndpointList.h"
 
 #include <mutex>
 #include <vector>

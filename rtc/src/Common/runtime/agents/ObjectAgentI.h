@@ -2,7 +2,7 @@
 
 #include "Common/ObjectAgent.h"
 #include "Common/ObjectId.h"
-#include "rtc/src/Common/runtime/AgentCallI.h"
+#include "rtc/src/Common/runtime/agents/AgentCallI.h"
 
 #include <atomic>
 #include <map>

@@ -1,7 +1,7 @@
-#include "rtc/src/Common/runtime/EndpointListI.h"
+#include "rtc/src/Common/runtime/agents/EndpointListI.h"
 
 #include "Common/Random.h"
-#include "rtc/src/Common/runtime/AgentCallI.h"
+#include "rtc/src/Common/runtime/agents/AgentCallI.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
 

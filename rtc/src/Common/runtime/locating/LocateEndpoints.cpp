@@ -1,9 +1,9 @@
-#include "rtc/src/Common/runtime/LocateEndpoints.h"
+#include "rtc/src/Common/runtime/locating/LocateEndpoints.h"
 
 #include "Common/FrameworkAgents.h"
 #include "Common/Log.h"
-#include "rtc/src/Common/runtime/EndpointListI.h"
-#include "rtc/src/Common/runtime/LocateManagerI.h"
+#include "rtc/src/Common/runtime/agents/EndpointListI.h"
+#include "rtc/src/Common/runtime/locating/LocateManagerI.h"
 
 #include <numeric>
 

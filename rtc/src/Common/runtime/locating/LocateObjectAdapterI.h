@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/src/Common/runtime/LocateList.h"
+#include "rtc/src/Common/runtime/locating/LocateList.h"
 
 namespace Common {
 

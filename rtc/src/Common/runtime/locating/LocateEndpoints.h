@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Common/Containers.h"
-#include "rtc/src/Common/runtime/LocateList.h"
+#include "rtc/src/Common/runtime/locating/LocateList.h"
 
 namespace Common {
 
