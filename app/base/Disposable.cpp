@@ -1,6 +1,7 @@
 #include "app/base/Disposable.h"
 
 #include <QObject>
+#include <QVariant>
 
 #include <algorithm>
 #include <utility>
@@ -59,16 +60,13 @@ void Disposable::dispose() {
 
 DisposeBag& DisposeBag::of(QObject& object) {
     static constexpr const char* property = "_mirovoDisposeBag";
-    if (void* known = object.property(property).value<void*>())
-        return *static_cast<DisposeBag*>(known);
-
-    // The connection owns the bag. It is emptied before the object's children go, which may send as they do.
-    const auto bag = std::make_shared<DisposeBag>();
-    QObject::connect(&object, &QObject::destroyed, [bag, &object] {
-        bag->clear();
-        object.setProperty(property, {});
-    });
-    object.setProperty(property, QVariant::fromValue<void*>(bag.get()));
+    auto bag = object.property(property).value<std::shared_ptr<DisposeBag>>();
+    if (!bag) {
+        bag = std::make_shared<DisposeBag>();
+        object.setProperty(property, QVariant::fromValue(bag));
+        // Emptied before the object's children go, which may send as they do.
+        QObject::connect(&object, &QObject::destroyed, [bag] { bag->clear(); });
+    }
     return *bag;
 }
 

@@ -37,6 +37,7 @@ UrlError codeOf(QNetworkReply::NetworkError error) {
     case QNetworkReply::HostNotFoundError:
         return UrlError::CannotConnect;
     case QNetworkReply::RemoteHostClosedError:
+    case QNetworkReply::ContentReSendError:
         return UrlError::Lost;
     default:
         return UrlError::Unknown;
@@ -61,6 +62,30 @@ Result<Reply> outcomeOf(QNetworkReply& reply) {
     return Reply{status, type, reply.readAll()};
 }
 
+/// A request's body that isn't sent again unasked. Qt repeats a request when the connection closes before any answer,
+/// and the service may have booked or paid out by then.
+class OneShotBody : public QIODevice {
+public:
+    explicit OneShotBody(QByteArray bytes) : _bytes(std::move(bytes)) { open(ReadOnly | Unbuffered); }
+
+    qint64 size() const override { return _bytes.size(); }
+    /// Its parent is the reply, which has a status once a redirect asks for the body again.
+    bool reset() override {
+        const auto* reply = qobject_cast<QNetworkReply*>(parent());
+        return (pos() == 0 || (reply && statusOf(*reply) != 0)) && seek(0);
+    }
+
+private:
+    qint64 readData(char* data, qint64 most) override {
+        const qint64 count = std::min(most, size() - pos());
+        std::copy_n(_bytes.constData() + pos(), count, data);
+        return count;
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+    QByteArray _bytes;
+};
+
 QNetworkReply* send(const Request& request) {
     // Qt's default policy follows redirects to http and https only, and none from https down to http.
     QNetworkRequest outgoing(request.url);
@@ -68,7 +93,10 @@ QNetworkReply* send(const Request& request) {
     if (request.method == "GET")
         return network().get(outgoing);
     outgoing.setHeader(QNetworkRequest::ContentTypeHeader, request.contentType);
-    return network().post(outgoing, request.body);
+    auto* body = new OneShotBody(request.body);
+    QNetworkReply* reply = network().post(outgoing, body);
+    body->setParent(reply);
+    return reply;
 }
 
 void start(const Request& request, const Sink<Reply>& sink) {

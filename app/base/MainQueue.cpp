@@ -88,6 +88,8 @@ private:
         } else if (const auto lifetime = timer->lifetime.lock()) {
             lifetime->end();
         }
+        // The task may run a main loop of its own, in which the other timers must go on.
+        arm();
         timer->task();
     }
 

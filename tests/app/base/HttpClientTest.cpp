@@ -65,6 +65,22 @@ TEST_F(Http, BadAnswersFailWithTheGeneralText) {
     EXPECT_EQ(errorOf(client.get("unanswered")), (Error{Error::urlDomain, qint64(UrlError::TimedOut)}));
 }
 
+TEST_F(Http, NeverPostsTwiceWhenTheServerHangsUpWithoutAWord) {
+    server.answerRaw("");
+    server.answer("{}");
+    EXPECT_EQ(errorOf(client.post("withdraw", {{"money", "100"}})), (Error{Error::urlDomain, qint64(UrlError::Lost)}));
+    EXPECT_EQ(server.requests.size(), 1u);
+}
+
+TEST_F(Http, RepeatsAFormWhereARedirectAsksForIt) {
+    server.answerRaw("HTTP/1.1 307 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: /moved\r\n\r\n");
+    server.answer("{}");
+    const QByteArray large(300000, 'z');
+    valueOf(client.post("x", {{"a", large}}));
+    EXPECT_EQ(server.requests.at(1).line, "POST /moved");
+    EXPECT_TRUE(server.requests.at(1).body == "a=" + large);
+}
+
 TEST_F(Http, DisposalCancelsTheRequest) {
     Disposable request = client.get("x").listen([] { ADD_FAILURE(); }, [] { ADD_FAILURE(); });
     ASSERT_TRUE(runUntil([&] { return !server.requests.empty(); }));
