@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/base/Signal.h"
+#include "app/shell/platform/Replaceable.h"
+
+namespace mirovo {
+
+/// Microphone, speaker and camera, and the audio session in which the app shares them with others.
+class MediaDevices : public Replaceable<MediaDevices> {
+public:
+    enum class Interruption { Ended, Began };
+
+    virtual void initAudio() {}
+    virtual void initVideo() {}
+
+    /// Another program has taken the audio away, or given it back.
+    virtual Signal<Interruption> interruptions() const { return Signal<Interruption>::never(); }
+    virtual void setCategoryPlayAndRecord() {}
+    virtual void overrideOutputToSpeaker() {}
+};
+
+} // namespace mirovo
