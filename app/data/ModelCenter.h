@@ -16,6 +16,7 @@ class Schedule;
 class Topic;
 class TradeSpecies;
 class User;
+class ViewController;
 
 enum class ConferenceProgress { Reenter = 0, Minimised = 1, Leave = 2 };
 
@@ -54,11 +55,11 @@ public:
     Property<QString> channelId;
 
     // The account.
-    Subject<bool> loginSignal;           ///< Logged in, or out.
-    Subject<QObject*> needLoginSignal;   ///< The screen that needs a logged-in user.
-    Subject<> tokenInvalidSignal;        ///< The service knows the login no more.
-    Subject<> welcomeSignal;             ///< The user has left the welcome pages.
-    Subject<> perfectinformationCommand; ///< The profile must be completed.
+    Subject<bool> loginSignal;                ///< Logged in, or out.
+    Subject<ViewController*> needLoginSignal; ///< The screen that needs a logged-in user.
+    Subject<> tokenInvalidSignal;             ///< The service knows the login no more.
+    Subject<> welcomeSignal;                  ///< The user has left the welcome pages.
+    Subject<> perfectinformationCommand;      ///< The profile must be completed.
     Subject<QString> individualitySignatureSignal;
 
     // Tabs and badges.
