@@ -60,6 +60,11 @@ void PageController::setViewController(const ScreenPtr& page, Direction directio
     showChild(page, animated ? motionOf(direction) : Stage::Motion::None);
 }
 
+void PageController::clear() {
+    showChild(nullptr, Stage::Motion::None);
+    setChildViewControllers({});
+}
+
 void PageController::viewDidLoad() {
     auto* area = new SwipeArea(*this);
     pinToEdges(*area, view());

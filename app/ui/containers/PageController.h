@@ -14,6 +14,8 @@ public:
     explicit PageController(Neighbour neighbour) : _neighbour(std::move(neighbour)) {}
 
     void setViewController(const ScreenPtr& page, Direction direction, bool animated);
+    /// Lets all pages go, so that another container can take them.
+    void clear();
     /// The page that shows after each swipe, also one that fell back.
     Signal<ScreenPtr> swipeFinished() const { return _swipeFinished; }
 

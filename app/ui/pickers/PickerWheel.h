@@ -20,6 +20,7 @@ public:
     void setAlignment(Qt::Alignment alignment) { change(_alignment, alignment); }
 
     int selectedRow() const { return _selectedRow; }
+    QString selectedTitle() const { return _titles.value(_selectedRow); }
     /// Sends nothing.
     void selectRow(int row, bool animated);
     /// Each row that the user turns the wheel to.
@@ -28,7 +29,7 @@ public:
     bool beginDrag(QPointF direction) override;
     void dragBy(QPointF step) override;
     void endDrag(QPointF velocity) override;
-    QStringList shownTexts() const override { return {_titles.value(_selectedRow)}; }
+    QStringList shownTexts() const override { return {selectedTitle()}; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

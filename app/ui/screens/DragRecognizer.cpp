@@ -11,6 +11,7 @@ namespace mirovo {
 namespace {
 
 constexpr double dragThreshold = 8;
+constexpr double tapReach = 40;
 constexpr qint64 velocityWindowMs = 100;
 
 Draggable* draggable(QWidget* widget) {
@@ -55,6 +56,11 @@ bool DragRecognizer::move(QPointF position) {
         offerDrag(std::abs(way.x()) > std::abs(way.y()) ? QPointF(way.x(), 0) : QPointF(0, way.y()));
         step = way;
     }
+    // A swipe that nobody follows is no tap either. In a text it selects.
+    const QWidget* focused = _window.focusWidget();
+    const bool selects = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
+    if (!_swallowing && !selects && (position - _start).manhattanLength() > tapReach)
+        cancelPress();
     if (_dragged)
         draggable(_dragged)->dragBy(step);
     return _swallowing;
@@ -71,7 +77,7 @@ void DragRecognizer::offerDrag(QPointF direction) {
     for (QWidget* widget = std::exchange(_touched, nullptr); widget; widget = widget->parentWidget()) {
         if (draggable(widget) && draggable(widget)->beginDrag(direction)) {
             _dragged = widget;
-            if (!std::exchange(_swallowing, true))
+            if (!_swallowing)
                 cancelPress();
             return;
         }
@@ -79,6 +85,7 @@ void DragRecognizer::offerDrag(QPointF direction) {
 }
 
 void DragRecognizer::cancelPress() {
+    _swallowing = true;
     const QScopedValueRollback cancelling(_cancelling, true);
     const QPointF farAway(-10000, -10000);
     QMouseEvent release(QEvent::MouseButtonRelease, farAway, _window.mapToGlobal(farAway), Qt::LeftButton, Qt::NoButton,

@@ -95,7 +95,7 @@ void ViewController::beginLoadMore() {
 }
 
 void ViewController::endLoadMore() {
-    if (RefreshControl* footer = footerOf(animationScrollView()))
+    if (RefreshControl* footer = footerOf(animationScrollView()); footer && footer->isRefreshing())
         footer->endRefreshing();
 }
 

@@ -158,14 +158,14 @@ void ScrollView::moveTo(double offset) {
 }
 
 void ScrollView::scrollByUser(double distance) {
+    const auto seesFooter = [this] {
+        return _offset >= std::max(0.0, maxContentOffset() - RefreshControl::controlHeight);
+    };
+    _mayLoadMore |= !seesFooter();
     moveTo(_offset + distance);
     flashIndicator();
-    if (!_footer || isEmpty())
-        return;
-    if (_offset < maxContentOffset() - RefreshControl::controlHeight)
-        _mayLoadMore = true;
-    else if (distance >= 0 && _offset >= 0 && _footer->state() == RefreshControl::State::Idle &&
-             std::exchange(_mayLoadMore, false))
+    const bool isReady = _footer && !isEmpty() && _footer->state() == RefreshControl::State::Idle;
+    if (isReady && distance >= 0 && seesFooter() && std::exchange(_mayLoadMore, false))
         _footer->beginRefreshing();
 }
 

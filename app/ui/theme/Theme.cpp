@@ -14,6 +14,9 @@ public:
     PhoneStyle() : QProxyStyle("Fusion") {}
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        // The one dialog there is, that for files, belongs to the desktop.
+        if (widget && widget->window()->windowType() == Qt::Dialog)
+            return QProxyStyle::pixelMetric(metric, option, widget);
         switch (metric) {
         case PM_LayoutLeftMargin:
         case PM_LayoutTopMargin:
@@ -70,8 +73,6 @@ QColor theme::color(const QString& text) {
 }
 
 void theme::install() {
-    if (dynamic_cast<PhoneStyle*>(QApplication::style()))
-        return;
     QApplication::setStyle(new PhoneStyle);
     QApplication::setFont(font());
 

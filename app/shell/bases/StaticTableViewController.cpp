@@ -1,0 +1,58 @@
+#include "app/shell/bases/StaticTableViewController.h"
+
+#include "app/ui/screens/AnimationFactory.h"
+
+namespace mirovo {
+
+void StaticTableViewController::viewDidLoad() {
+    if (!tableView)
+        tableView.reset(createTableView());
+    _actions = createActions();
+    setDataSource(createDataSource());
+    tableView->setDelegate(_actions.get());
+    _factory = createFactory();
+    tableView->setBackgroundColor(theme::background);
+
+    const bool refreshes = shouldRefresh();
+    setupAnimationWithScrollView(*tableView, refreshes, shouldLoadMore());
+    if (shouldEmptyData())
+        tableView->setEmptyViewMaker([this] { return std::make_unique<EmptyView>(titleForEmpty(), imageForEmpty()); });
+}
+
+void StaticTableViewController::setDataSource(TableModelPtr model) {
+    tableView->setDataSource(model.get());
+    _dataSource = std::move(model);
+}
+
+TableModelPtr StaticTableViewController::makeModel(const std::vector<TableViewModel::Entry>& entries) {
+    return std::make_shared<TableViewModel>(static_cast<TableViewModel::Delegate&>(*this), entries);
+}
+
+double StaticTableViewController::heightForRow(IndexPath path) {
+    return _dataSource ? _factory->heightForRow(*tableView, path, *_dataSource) : automaticDimension;
+}
+
+TableView* StaticTableViewController::createTableView() {
+    auto* table = new TableView;
+    pinToEdges(*table, view());
+    return table;
+}
+
+std::unique_ptr<TableViewActions> StaticTableViewController::createActions() {
+    const auto rowAt = [this](IndexPath path) { return _dataSource ? _dataSource->objectAtIndexPath(path) : nullptr; };
+    return std::make_unique<TableViewActions>(*this, *this, *tableView, rowAt);
+}
+
+EmptyTitle StaticTableViewController::titleForEmpty() {
+    return animationFactory() ? animationFactory()->createTitleForEmpty() : EmptyTitle();
+}
+
+QImage StaticTableViewController::imageForEmpty() {
+    return animationFactory() ? animationFactory()->createImageForEmpty() : QImage();
+}
+
+TableViewCell* StaticTableViewController::cellForObject(TableView& table, IndexPath path, const NINibCellObject& row) {
+    return _factory->cellForObject(table, path, row);
+}
+
+} // namespace mirovo

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "app/shell/rows/TableViewActions.h"
+#include "app/shell/rows/XKCellFactory.h"
+#include "app/ui/tables/EmptyView.h"
+#include "app/ui/tables/TableView.h"
+
+namespace mirovo {
+
+/// A screen that is a table of row objects. The hooks run in `viewDidLoad`, in the order in which they stand here.
+class StaticTableViewController : public ViewController, public TableViewDelegate, private TableViewModel::Delegate {
+public:
+    /// The form's, or else the one of `createTableView`.
+    Outlet<TableView> tableView{this, "tableView", Outlet<TableView>::Optional};
+
+    const TableModelPtr& dataSource() const { return _dataSource; }
+    /// It shows with the table's next reload.
+    void setDataSource(TableModelPtr model);
+    TableViewActions& actions() { return *_actions; }
+    /// A row model that gets its cells from this screen.
+    TableModelPtr makeModel(const std::vector<TableViewModel::Entry>& entries = {});
+
+    double heightForRow(IndexPath path) override;
+    double heightForHeaderInSection(int /*section*/) override { return 0; }
+
+protected:
+    void viewDidLoad() override;
+
+    /// A table that fills the view.
+    virtual TableView* createTableView();
+    virtual std::unique_ptr<TableViewActions> createActions();
+    virtual TableModelPtr createDataSource() { return makeModel(); }
+    virtual std::unique_ptr<XKTableViewModelDelegate> createFactory() { return std::make_unique<XKCellFactory>(); }
+    virtual bool shouldRefresh() { return false; }
+    virtual bool shouldLoadMore() { return false; }
+    virtual bool shouldEmptyData() { return false; }
+
+    /// What shows while the table has no rows; asked each time that happens.
+    virtual EmptyTitle titleForEmpty();
+    virtual QImage imageForEmpty();
+
+private:
+    TableViewCell* cellForObject(TableView& table, IndexPath path, const NINibCellObject& row) override;
+
+    std::unique_ptr<TableViewActions> _actions;
+    TableModelPtr _dataSource;
+    std::unique_ptr<XKTableViewModelDelegate> _factory;
+};
+
+} // namespace mirovo

@@ -1,0 +1,283 @@
+#include "app/shell/bases/GroupTableVC.h"
+#include "app/shell/bases/LoadingTableViewController.h"
+#include "app/shell/bases/MutableTableViewController.h"
+#include "app/shell/cells/SingleTitleCell.h"
+#include "app/shell/cells/TitleArrowCell.h"
+#include "app/shell/cells/TitleTextFieldCell.h"
+#include "app/ui/screens/MissingScreen.h"
+#include "tests/app/support/ScreenTest.h"
+
+namespace mirovo {
+
+namespace {
+
+using testing::ElementsAre;
+using State = RefreshControl::State;
+
+Row titleRow(const QString& text) {
+    return NINibCellObject::objectWithNib("SingleTitleCell", TitleObject{text});
+}
+
+/// A list whose pages the test hands in.
+class PagedList : public MutableTableViewController<QString> {
+public:
+    QStringList hooks;
+    std::vector<int> asked;
+    std::optional<Sink<Page>> load;
+
+    void answer(int count) {
+        Page page;
+        for (int item = 1; item <= count; ++item)
+            page.push_back(QString("第%1页 第%2行").arg(asked.back()).arg(item));
+        load->succeed(page);
+    }
+    State header() { return tableView->refreshHeader()->state(); }
+    State footer() { return tableView->loadMoreFooter()->state(); }
+
+private:
+    using Base = MutableTableViewController;
+
+    template <class Result>
+    Result note(const char* hook, Result result) {
+        hooks << hook;
+        return result;
+    }
+    TableView* createTableView() override { return note("table", Base::createTableView()); }
+    std::unique_ptr<TableViewActions> createActions() override { return note("actions", Base::createActions()); }
+    TableModelPtr createDataSource() override { return note("model", Base::createDataSource()); }
+    std::unique_ptr<XKTableViewModelDelegate> createFactory() override {
+        return note("factory", Base::createFactory());
+    }
+    bool shouldRefresh() override { return note("refresh?", Base::shouldRefresh()); }
+    bool shouldLoadMore() override { return note("more?", Base::shouldLoadMore()); }
+    bool shouldEmptyData() override { return note("empty?", Base::shouldEmptyData()); }
+    Row cellObjectWithObject(const QString& item) override { return note("row", titleRow(item)); }
+    Row attendActionToObject(const Row& row) override {
+        const auto configure = [](const NINibCellObject& tapped, ViewController&, ViewController& screen) {
+            screen.setValue("title", tapped.info<TitleObject>().text);
+        };
+        return note("action", actions().attachToObject(row, XKPushNibControllerAction("DetailVC", configure)));
+    }
+    PageCommand createCommand() override {
+        return note("command", PageCommand([this](int number) {
+                        asked.push_back(number);
+                        return Signal<Page>([this](const Sink<Page>& sink) { load = sink; });
+                    }));
+    }
+};
+
+class PagedScreen : public ScreenTest {
+protected:
+    std::shared_ptr<PagedList> list = show<PagedList>();
+};
+
+TEST_F(PagedScreen, LoadsItsFirstPageUnderAnOverlayWithTheHooksInOrder) {
+    EXPECT_TRUE(user.isLoading());
+    EXPECT_EQ(list->currentPage(), 0);
+    list->answer(2);
+    EXPECT_FALSE(user.isLoading());
+    EXPECT_EQ(list->hooks.join(' '),
+              "table actions model factory refresh? more? empty? command model row action row action");
+
+    user.tap("第1页 第2行");
+    EXPECT_EQ(user.screenName(), "DetailVC");
+    const auto& detail = dynamic_cast<MissingScreen&>(*window.visibleViewController());
+    EXPECT_EQ(std::any_cast<QString>(detail.values().at(0).second), "第1页 第2行");
+    EXPECT_FALSE(detail.hidesBottomBarWhenPushed());
+    user.back();
+    EXPECT_THAT(list->asked, ElementsAre(1));
+}
+
+TEST_F(PagedScreen, ContinuesUntilAnEmptyPageAndStartsOverAtAPull) {
+    list->answer(20);
+    user.scrollToEnd();
+    EXPECT_TRUE(user.sees("正在加载…"));
+    shot("list-loading-more");
+    list->answer(3);
+    EXPECT_TRUE(user.sees("第2页 第1行"));
+    user.scrollToEnd();
+    list->answer(0);
+    user.scrollBy(-300);
+    user.scrollToEnd();
+    EXPECT_TRUE(user.sees("没有更多了"));
+    EXPECT_EQ(list->currentPage(), 3);
+    EXPECT_EQ(list->tableView->numberOfRows(), 23);
+
+    user.pullToRefresh();
+    EXPECT_TRUE(user.sees("正在刷新…"));
+    shot("list-refreshing");
+    list->answer(1);
+    EXPECT_THAT(user.texts(), ElementsAre("第1页 第1行", "上拉加载更多"));
+    user.drag({100, 400}, {0, -100});
+    EXPECT_THAT(list->asked, ElementsAre(1, 2, 3, 1, 2));
+}
+
+TEST_F(PagedScreen, AnEmptyFirstPageShowsTheEmptyTextAndNoFooter) {
+    list->answer(0);
+    EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
+    EXPECT_EQ(list->footer(), State::NoMoreData);
+    EXPECT_EQ(list->currentPage(), 1);
+    user.pullToRefresh();
+    list->answer(1);
+    EXPECT_FALSE(user.sees("暂无资料"));
+}
+
+TEST_F(PagedScreen, ALoadWithoutAPageLeavesTheListAsItWasAndReadyForAnother) {
+    list->load->fail({});
+    EXPECT_FALSE(user.isLoading());
+    user.pullToRefresh();
+    list->answer(20);
+
+    for (const bool fails : {true, false}) {
+        const auto end = [&] { fails ? list->load->fail({}) : list->load->complete(); };
+        list->asked.clear();
+        user.pullToRefresh();
+        end();
+        EXPECT_EQ(list->header(), State::Idle);
+        user.scrollToEnd();
+        end();
+        user.wait(10s);
+        EXPECT_EQ(list->footer(), State::Idle);
+        EXPECT_THAT(list->asked, ElementsAre(1, 2));
+        EXPECT_EQ(list->tableView->numberOfRows(), 20);
+    }
+}
+
+TEST_F(PagedScreen, APullDuringTheNextPageIsRefusedAndThePageStillComes) {
+    list->answer(20);
+    user.scrollToEnd();
+    user.pullToRefresh();
+    EXPECT_EQ(list->header(), State::Idle);
+    EXPECT_EQ(list->footer(), State::Refreshing);
+    list->answer(5);
+    EXPECT_EQ(list->tableView->numberOfRows(), 25);
+}
+
+class Preferences : public LoadingTableViewController<QString> {
+public:
+    explicit Preferences(Signal<QString> phone) : _phone(std::move(phone)) {}
+
+    double heightForHeaderInSection(int section) override { return section == 1 ? 36 : 15; }
+    void didSelectRow(IndexPath path) override { events << QString("selected %1").arg(path.section); }
+
+    QStringList events;
+
+private:
+    static Row setting(const QString& title, const QString& text, int type = 0) {
+        return NINibCellObject::objectWithNib("SettingsCell",
+                                              QVariantMap{{"kTitle", title}, {"kText", text}, {"kType", type}});
+    }
+
+    LoadingCommand createCommand() override {
+        return LoadingCommand([this] { return _phone; });
+    }
+    TableModelPtr configDataSourceWithObject(const QString& phone) override {
+        return makeModel(
+            {" ", actions().attachToObject(setting("手机", phone), XKPushControllerAction<ViewController>()),
+             "社交账号绑定", setting("微博", "绑定", 1), setting("微信", " "),
+             NINibCellObject::objectWithNib("EmptyCell"), " ", titleRow(QString("一段会折行的说明文字，").repeated(5)),
+             " ", actions().attachToObject(NINibCellObject::objectWithNib("TextCenterCell"), [this] {
+                 events << "logout";
+             })});
+    }
+    void handleError(const Error& error) override { events << error.domain; }
+
+    Signal<QString> _phone;
+};
+
+class TableScreens : public ScreenTest {};
+
+TEST_F(TableScreens, ALoadingScreenBuildsSectionsOfSizedRowsFromEachValue) {
+    Property<QString> phone(" ");
+    const auto screen = show<Preferences>(phone.signal().first());
+    EXPECT_FALSE(user.find("titleLabel").parentWidget()->findChild<QWidget*>("detialLabel")->isVisible());
+    phone = "13800138000";
+    screen->refresh();
+    screen->refresh();
+    EXPECT_TRUE(user.sees("138****8000"));
+    EXPECT_TRUE(user.sees("社交账号绑定"));
+    EXPECT_FALSE(user.isLoading());
+    shot("sections");
+
+    TableView& table = *screen->tableView;
+    EXPECT_EQ(table.cellForRow({1, 0})->y() - table.cellForRow({0, 0})->geometry().bottom() - 1, 36);
+    EXPECT_EQ(table.cellForRow({1, 2})->height(), 1);
+    EXPECT_GT(table.cellForRow({2, 0})->height(), 80);
+    table.setRowHeight(60);
+    table.reloadData();
+    EXPECT_EQ(table.cellForRow({2, 0})->height(), 60);
+    EXPECT_EQ(table.cellForRow({3, 0})->height(), 44);
+    EXPECT_TRUE(table.cellForRow({0, 0})->highlightsWhenTouched());
+    EXPECT_FALSE(table.cellForRow({1, 0})->highlightsWhenTouched());
+
+    user.tap("退出登录");
+    user.tap("手机");
+    EXPECT_THAT(screen->events, ElementsAre("logout", "selected 3", "selected 0"));
+    EXPECT_TRUE(window.visibleViewController()->hidesBottomBarWhenPushed());
+}
+
+TEST_F(TableScreens, ALoadingScreensOverlayGoesWhenNothingComes) {
+    const auto failed = show<Preferences>(Signal<QString>::fail({"服务器出错"}));
+    EXPECT_FALSE(user.isLoading());
+    EXPECT_THAT(failed->events, ElementsAre("服务器出错"));
+    show<LoadingTableVC<>>();
+    EXPECT_FALSE(user.isLoading());
+    EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
+    show<Preferences>(Signal<QString>::never());
+    EXPECT_TRUE(user.isLoading());
+}
+
+TEST_F(TableScreens, WithoutAnAnimationFactoryNoControlIsInstalled) {
+    ViewController::setAnimationFactory(nullptr);
+    const auto list = show<PagedList>();
+    EXPECT_FALSE(user.isLoading());
+    list->answer(0);
+    EXPECT_EQ(list->tableView->refreshHeader(), nullptr);
+    EXPECT_THAT(user.texts(), testing::IsEmpty());
+}
+
+TEST_F(TableScreens, AGroupedFormKeepsWhatWasTypedAndDropsTheKeyboardAtADrag) {
+    struct Booking : GroupTableVC {
+        TitleTextFieldCell& question = tableView().addCell<TitleTextFieldCell>();
+        TitleArrowCell& time = tableView().addCell<TitleArrowCell>();
+
+        TableViewCell* cellForRow(TableView& table, IndexPath path) override {
+            return path.section == 0 ? &question : path.section == 1 ? &time : GroupTableVC::cellForRow(table, path);
+        }
+    };
+    const auto form = show<Booking>();
+    form->titles = QStringList{"你想聊什么", "预约时间"} + QStringList(20, "其他");
+    form->question.setTitle("问题");
+    form->question.setPlaceholder("请简单描述");
+    form->time.setTitle("开始时间");
+    const support::Recorder times(form->time.textSignal());
+    form->time.setSubtitle("20:30");
+    form->tableView().reloadData();
+    EXPECT_THAT(times.values, ElementsAre("", "20:30"));
+
+    user.type("请简单描述", "如何准备面试");
+    form->tableView().reloadData();
+    EXPECT_EQ(window.focusWidget(), form->question.textField.get());
+    shot("grouped");
+    user.drag({200, 400}, {0, -20});
+    EXPECT_NE(window.focusWidget(), form->question.textField.get());
+    user.scrollToEnd();
+    user.scrollBy(-5000);
+    EXPECT_TRUE(user.sees("如何准备面试"));
+}
+
+TEST(CellFactory, ARowWithoutACellTakesThatOfItsNearestMappedAncestor) {
+    struct Notice : NINibCellObject {};
+    struct Booking : Notice {};
+    struct PaidBooking : Booking {};
+    XKCellFactory factory;
+    factory.mapObjectClass<Notice>("NoticeCell");
+    factory.mapObjectClass<Booking>("BookingCell");
+    EXPECT_EQ(factory.cellClassFromObject(PaidBooking()), "BookingCell");
+    EXPECT_EQ(factory.cellClassFromObject(Notice()), "NoticeCell");
+    EXPECT_EQ(factory.cellClassFromObject(NINibCellObject()), "");
+}
+
+} // namespace
+
+} // namespace mirovo

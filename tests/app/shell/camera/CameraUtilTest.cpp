@@ -1,0 +1,96 @@
+#include "app/shell/camera/CameraUtil.h"
+#include "tests/app/support/FakePhotoSource.h"
+#include "tests/app/support/ScreenTest.h"
+#include "tests/support/TempDir.h"
+
+#include <QFileDialog>
+
+namespace mirovo {
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Profile : public ViewController, public CameraUtilDelegate {
+public:
+    QStringList events;
+    QImage photo;
+
+private:
+    void note(const QString& event) { events << event + (appearance() == Appearance::Visible ? " after" : " before"); }
+    void willdismissCameraViewController() override { note("chosen"); }
+    void didCancelCameraViewController() override { note("cancelled"); }
+    void dismissCameraViewControllerImage(const QImage& image) override {
+        note("image");
+        photo = image;
+    }
+};
+
+/// Red at the left third, blue elsewhere.
+QImage landscape() {
+    QImage photo = createImageWithColor(Qt::blue, {0, 0, 600, 200});
+    QPainter(&photo).fillRect(0, 0, 200, 200, Qt::red);
+    return photo;
+}
+
+class Camera : public ScreenTest {
+protected:
+    std::shared_ptr<Profile> profile = show<Profile>();
+};
+
+TEST_F(Camera, ACameraPhotoComesWholeAndALibraryPhotoAsTheUsersSquare) {
+    FakePhotoSource::install(landscape());
+    CameraUtil(*profile).openCamera();
+    user.settle();
+    EXPECT_THAT(profile->events, ElementsAre("chosen before", "image after"));
+    EXPECT_EQ(profile->photo, landscape());
+
+    CameraUtil(*profile).openLibrary();
+    user.drag({20, 300}, {300, 40});
+    shot("cropper");
+    user.drag({20, 300}, {300, 0});
+    user.tap("确定");
+    EXPECT_EQ(profile->photo, createImageWithColor(Qt::red, {0, 0, 200, 200}));
+}
+
+TEST_F(Camera, CancellingIsToldOnceThePickerHasGone) {
+    const auto source = FakePhotoSource::install({});
+    CameraUtil(*profile).openCamera();
+    user.settle();
+    source->photo = landscape();
+    CameraUtil(*profile).openLibrary();
+    user.tap("取消");
+    EXPECT_THAT(profile->events, ElementsAre("cancelled after", "cancelled after"));
+}
+
+TEST_F(Camera, WithoutACameraThatTakesPhotosNothingHappens) {
+    FakePhotoSource::install(landscape())->hasCamera = false;
+    CameraUtil(*profile).openCamera();
+    FakePhotoSource::install(landscape())->mediaTypes = {"public.movie", ""};
+    CameraUtil(*profile).openCamera();
+    EXPECT_FALSE(CameraUtil::cameraSupportsMedia("", PhotoSource::Kind::Camera));
+    EXPECT_EQ(window.presentedViewController(), nullptr);
+    EXPECT_THAT(profile->events, IsEmpty());
+}
+
+TEST_F(Camera, OnADesktopThePhotoIsAFile) {
+    const support::TempDir folder;
+    support::writeFile(folder / "photo.png", pngData(landscape()).toStdString());
+    support::writeFile(folder / "broken.png", "no picture");
+    for (const char* name : {"broken.png", "photo.png"}) {
+        CameraUtil(*profile).openCamera();
+        user.settle();
+        auto* dialog = window.findChild<QFileDialog*>();
+        ASSERT_NE(dialog, nullptr);
+        dialog->findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(folder / name));
+        static_cast<QDialog*>(dialog)->accept();
+        user.settle();
+    }
+    EXPECT_THAT(profile->events, ElementsAre("cancelled after", "chosen before", "image after"));
+    EXPECT_EQ(profile->photo.size(), QSize(600, 200));
+}
+
+} // namespace
+
+} // namespace mirovo
