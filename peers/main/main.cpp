@@ -2,6 +2,7 @@
 // app's settings, and an empty line; what follows is for people.
 
 #include "peers/api/ApiServer.h"
+#include "peers/cloud/Cloud.h"
 
 #include <csignal>
 #include <iostream>
@@ -39,7 +40,10 @@ void serveUntilSignalled(quint16 port) {
         say("SMS to " + telephone + ": " + code);
     };
     const peers::ApiServer api({.port = port, .onSms = showSms});
+    const peers::Cloud cloud;
     say("api.base_url=" + api.baseUrl().toString());
+    say("rtc.server=" + QString::fromStdString(cloud.serverAddress().str()));
+    say(QString("rtc.app_key=") + peers::Cloud::kAppKey);
     say("");
     introduce("Host", peers::sample::kHost);
     say(QString("Host's withdrawal password: ") + peers::sample::kHostPayPassword);

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "Common/Application.h"
+#include "Common/ObjectAgent.h"
+#include "peers/cloud/CloudFault.h"
+#include "peers/cloud/services/Caller.h"
+
+namespace peers {
+
+class Gate;
+class Mischief;
+struct CloudState;
+
+/// The real-time cloud on loopback: access entry, routers, account sessions, and the user and message services. It
+/// serves from its construction to its destruction, keeps everything in memory, and may be used from any thread.
+///
+/// An `account` is written as a client would write it: "ann", "username:ann" or "[username:ann@<domain>]".
+class Cloud {
+public:
+    static constexpr const char* kAppKey = "mirovo-loopback";
+    static constexpr const char* kDomain = "loopback.mirovo";
+
+    struct Options {
+        int routers = 1;
+        /// Of every endpoint, with its flags: "tcp", "stcp", "udp" ...
+        Common::String protocol = "sudp -pt";
+        /// Handed to every client, besides "DomainId", "AppId" and "UserEntry".
+        Common::StrStrMap configs = {};
+    };
+
+    /// Throws std::runtime_error when it can't listen.
+    Cloud() : Cloud(Options()) {}
+    explicit Cloud(const Options& options);
+    /// Like the end of any application, this switches the process's framework log off.
+    ~Cloud();
+
+    /// What a client is created with: "AccessEntry:sudp -h 127.0.0.1 -p <port> ...".
+    const Common::String& accessEntry() const { return _accessEntry; }
+    /// The same as the app's setting "rtc.server" has it: "sudp:127.0.0.1:<port>".
+    Common::String serverAddress() const;
+
+    // More services
+
+    /// An adapter of this application listens on a free loopback port; it has to check its callers itself.
+    Common::Application& application() const { return *_application; }
+    /// Serves `name` ("#Group") and all below it ("#Group/7") through the routers, to clients that are logged in.
+    /// `callerOf` tells the server who calls.
+    void addObject(const Common::String& name, const Common::Handle<Common::ObjectServer>& server);
+
+    // Accounts
+
+    /// As the user entry would. Returns the user id; empty when the name is taken.
+    Common::String createAccount(const Common::String& userName, const Common::String& password);
+    /// Whether one of its sessions has a login connection.
+    bool isOnline(const Common::String& account) const;
+    /// What its newest session has logged in with or published last.
+    Common::StrStrMap clientProperties(const Common::String& account) const;
+
+    // Towards a client: these reach the account's newest session.
+
+    /// Its calls are queued, announced, fetched by the client and run on its server `identity`; they wait for as long
+    /// as the session lasts. Call parameters that begin with "Notify." make the announcement a notification.
+    Common::Handle<Common::ObjectAgent> relayAgent(const Common::String& account, const Common::String& identity) const;
+    /// The client's own object, over the login connection (Client/ClientServers.h); empty without one.
+    Common::Handle<Common::ObjectAgent> clientAgent(const Common::String& account) const;
+    /// Where the session's queue of relayed requests stands; 0 without a session.
+    long long requestPosition(const Common::String& account) const;
+    /// An online message. Nobody hears whether it arrives.
+    void pushMessage(const Common::String& account, const Common::String& name, const Common::StrStrMap& params,
+                     const Common::Stream& data = {});
+    /// An offline message, which is kept and announced. Returns its position, from 0 up; -1 for an unknown account.
+    long long storeMessage(const Common::String& account, const Common::String& name, const Common::StrStrMap& params,
+                           const Common::Stream& data = {});
+
+    // Misbehaving. An `operation` is a method's name ("login1"); it means that method of any object behind the entry
+    // or a router.
+
+    void misbehave(const Common::String& operation, CloudFault fault);
+    /// Ends all faults. Answers that are held stay so.
+    void behave();
+    /// Sends the answers that are held or delayed, and tells how many there were.
+    int release();
+    /// How many have arrived, served or not. One that is counted has been dealt with.
+    int calls(const Common::String& operation) const;
+
+    /// A router that is stopped closes its connections and every new one. It keeps its port, and the sessions last.
+    void stopRouter(int index = 0);
+    void startRouter(int index = 0);
+    /// Closes the connections of all routers, which go on serving.
+    void dropConnections();
+    /// Makes every token worthless; the sessions last.
+    void expireTokens();
+    /// Whether the clients are asked every 30 seconds if they are alive, as they are from the start.
+    void setCheckingAlive(bool checking);
+
+private:
+    Common::Handle<Gate> openGate(const Common::String& name);
+    void openRouters(int count);
+    void openEntry(Common::StrStrMap configs);
+    void openRelay();
+    void shutDown();
+
+    const Common::Handle<Common::Application> _application;
+    const Common::Handle<CloudState> _state;
+    const Common::Handle<Mischief> _mischief;
+    std::vector<Common::Handle<Gate>> _routers;
+    Common::String _accessEntry;
+};
+
+} // namespace peers
