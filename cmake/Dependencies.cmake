@@ -15,5 +15,5 @@ pkg_check_modules(JsonC REQUIRED IMPORTED_TARGET json-c)
 find_package(GTest REQUIRED CONFIG)
 
 if(MIROVO_APP)
-    find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Network Svg Test UiTools Widgets)
+    find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Network Svg Test UiTools WebEngineWidgets Widgets)
 endif()

@@ -3,6 +3,7 @@
 #
 #   mirovo_library(name [LINKS ...] [QT | WIDGETS] [WHOLE] [SUBFOLDERS] [SOURCES ...])
 #   mirovo_program(name [LINKS ...] [QT | WIDGETS] [SOURCES ...])
+#   mirovo_plugin(name  [LINKS ...] [QT | WIDGETS] [SOURCES ...])
 #   mirovo_test(name    [LINKS ...] [QT | WIDGETS] [SOURCES ...])   test_<name>; its tests are <name>.Suite.Case
 #   mirovo_benchmark(name [LINKS ...] [QT | WIDGETS] [SOURCES ...]) bench_<name>, run by ./bench <name>
 #   mirovo_fuzzer(name SOURCES file [LINKS ...])                    fuzz_<name>
@@ -81,6 +82,9 @@ function(_mirovo_configure target)
     endif()
 endfunction()
 
+# Every library of screens there is.
+add_library(app_screens INTERFACE)
+
 function(mirovo_library name)
     _mirovo_arguments(${ARGN})
     if(NOT arg_SOURCES)
@@ -96,7 +100,7 @@ function(mirovo_library name)
         target_link_options(${name} INTERFACE "LINKER:--push-state,--whole-archive,$<TARGET_FILE:${name}>,--pop-state")
     endif()
     if(arg_WHOLE AND arg_WIDGETS)
-        set_property(GLOBAL APPEND PROPERTY MIROVO_SCREEN_LIBRARIES ${name})
+        target_link_libraries(app_screens INTERFACE ${name})
     endif()
 endfunction()
 
@@ -104,6 +108,14 @@ function(mirovo_program name)
     _mirovo_arguments(${ARGN})
     add_executable(${name} ${arg_SOURCES})
     _mirovo_configure(${name})
+endfunction()
+
+# Beside the programs, which load it by name when they need it.
+function(mirovo_plugin name)
+    _mirovo_arguments(${ARGN})
+    add_library(${name} MODULE ${arg_SOURCES})
+    _mirovo_configure(${name})
+    set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} DEFINE_SYMBOL "")
 endfunction()
 
 # Every test runs in a process of its own, so process-wide state never leaks from one into the next.

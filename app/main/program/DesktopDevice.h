@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/shell/platform/Device.h"
+
+#include <QWidget>
+
+namespace mirovo {
+
+/// A window in place of a phone: minimised is in the background, and the icon's badge stands in the title.
+class DesktopDevice : public Device, private QObject {
+public:
+    explicit DesktopDevice(QWidget& window);
+
+private:
+    bool eventFilter(QObject* window, QEvent* event) override;
+
+    DisposeBag _bag;
+};
+
+} // namespace mirovo

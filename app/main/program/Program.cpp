@@ -1,0 +1,20 @@
+#include "app/main/program/Program.h"
+
+#include "app/ui/pictures/Images.h"
+
+#include <QCoreApplication>
+#include <QIcon>
+
+namespace mirovo {
+
+Program::Program() {
+    QCoreApplication::setApplicationVersion(MIROVO_VERSION);
+    _window.setWindowIcon(QPixmap::fromImage(imageNamed("icn_logo")));
+}
+
+bool Program::launch() {
+    _window.show();
+    return _delegate.didFinishLaunching();
+}
+
+} // namespace mirovo

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/main/program/DesktopDevice.h"
+#include "app/main/program/PluginWebEngine.h"
+#include "app/shell/launch/AppDelegate.h"
+#include "app/ui/screens/Window.h"
+
+namespace mirovo {
+
+/// The whole app on a desktop, for a process that has its QApplication.
+class Program {
+public:
+    Program();
+
+    /// Shows the window and starts the app in it; false when the real-time stack can't start.
+    bool launch();
+    Window& window() { return _window; }
+
+private:
+    PluginWebEngine _webEngine;
+    Window _window;
+    DesktopDevice _device{_window};
+    AppDelegate _delegate;
+};
+
+} // namespace mirovo

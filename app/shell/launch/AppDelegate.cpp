@@ -1,0 +1,182 @@
+#include "app/shell/launch/AppDelegate.h"
+
+#include "app/base/Settings.h"
+#include "app/data/ModelCenter.h"
+#include "app/data/StoredLogin.h"
+#include "app/data/User.h"
+#include "app/shell/launch/LaunchVC.h"
+#include "app/shell/launch/MainVC.h"
+#include "app/shell/launch/WelcomeVC.h"
+#include "app/shell/platform/Analytics.h"
+#include "app/shell/platform/ClientApi.h"
+#include "app/shell/platform/MediaDevices.h"
+#include "app/shell/platform/SinaWeiboClass.h"
+#include "app/shell/platform/WeChatClass.h"
+#include "app/ui/Screen.h"
+#include "app/ui/screens/AnimationFactory.h"
+
+#include <QCoreApplication>
+
+namespace mirovo {
+
+namespace {
+
+constexpr auto keepAlivePeriod = 600s;
+
+bool isComplete(const User& user) {
+    return !user.nickName().isEmpty() && !user.city().isEmpty() && !user.avatar().isEmpty() && user.sex().isSet();
+}
+
+void presentInNavigation(const QString& screenName) {
+    keyWindow().present(std::make_shared<NavigationController>(loadScreen(screenName)));
+}
+
+bool handleOpenURL(const QUrl& url) {
+    return WeChatClass::shared().handleOpenURL(url) || SinaWeiboClass::shared().handleOpenURL(url);
+}
+
+} // namespace
+
+AppDelegate::AppDelegate() {
+    keyWindow().setRootViewController(loadFromNibFile<LaunchVC>());
+}
+
+bool AppDelegate::didFinishLaunching(const std::optional<LaunchOptions>& options) {
+    MediaDevices::shared().initAudio();
+    MediaDevices::shared().initVideo();
+    if (!ClientApi::shared().init(Settings::value(Settings::rtcAppKey)))
+        return false;
+    ClientApi::shared().initLoginManager();
+    listenAudioSessionInterruption();
+    setupTheThird();
+    _notifications.start(options);
+    setupUI();
+    observeDevice();
+
+    if (User::isShownWelcome())
+        showMainView();
+    else
+        showWelcomeView();
+    return true;
+}
+
+void AppDelegate::listenAudioSessionInterruption() {
+    MediaDevices::shared().interruptions().subscribe(_bag, [this](MediaDevices::Interruption interruption) {
+        if (interruption != MediaDevices::Interruption::Ended)
+            return;
+        MainQueue::post(_bag, [] {
+            MediaDevices::shared().setCategoryPlayAndRecord();
+            MediaDevices::shared().overrideOutputToSpeaker();
+        });
+    });
+}
+
+void AppDelegate::setupTheThird() {
+    WeChatClass::shared().registerApp(Settings::value(Settings::weChatAppId));
+    SinaWeiboClass::shared().registerApp(Settings::value(Settings::weiboAppKey));
+    Analytics::shared().setAppVersion(QCoreApplication::applicationVersion());
+    Analytics::shared().start(Settings::value(Settings::analyticsAppKey));
+}
+
+void AppDelegate::setupUI() {
+    NavigationController::statusBarStyle = StatusBarStyle::LightContent;
+    ViewController::setAnimationFactory(std::make_shared<AnimationFactory>());
+    observeLoginSignal();
+}
+
+void AppDelegate::showWelcomeView() {
+    keyWindow().setRootViewController(loadFromNibFile<WelcomeVC>());
+}
+
+void AppDelegate::showMainView() {
+    User::setShownWelcome();
+    const Ref<User> stored = StoredLogin::load();
+    if (!stored)
+        return showIndexView();
+    ModelCenter::sharedCenter().setLoginUser(stored);
+    _restore =
+        stored->userInfo().listen([this](const Ref<User>& user) { finishRestore(*user); }, [this] { showIndexView(); });
+}
+
+void AppDelegate::finishRestore(const User& user) {
+    ConferenceService::loginWithUsername(user.orlithId(), user.orlithPassword());
+    showIndexView();
+    if (!isComplete(user))
+        ModelCenter::sharedCenter().perfectinformationCommand.send();
+}
+
+void AppDelegate::showIndexView() {
+    const auto tabs = loadFromNibFile<MainVC>();
+    keyWindow().setRootViewController(tabs);
+    _unread.refreshMessages();
+    if (const auto move = std::exchange(_waitingMove, {}))
+        move(*tabs);
+}
+
+void AppDelegate::goInTabs(std::function<void(MainVC&)> move) {
+    if (MainVC* tabs = MainVC::installed())
+        move(*tabs);
+    else
+        _waitingMove = std::move(move);
+}
+
+void AppDelegate::observeLoginSignal() {
+    ModelCenter& center = ModelCenter::sharedCenter();
+    center.welcomeSignal.subscribe(_bag, [this] { showMainView(); });
+    center.loginSignal.subscribe(_bag, [this](bool loggedIn) { loggedIn ? _unread.refreshAll() : _unread.clear(); });
+    center.needLoginSignal.subscribe(_bag, [](ViewController* asking) {
+        if (asking)
+            asking->presentViewController(loadScreen("Login"));
+    });
+    center.perfectinformationCommand.subscribe(_bag, [] { presentInNavigation("PerfectInformationVC"); });
+    center.unreadMessagesSignal.subscribe(_bag, &UnreadCounts::showBadges);
+    center.touchHostSignal.subscribe(_bag, [this] { goInTabs(&MainVC::showMeetings); });
+    center.tokenInvalidSignal.subscribe(_bag, [this] { askToLogInAgain(); });
+    center.conferenceProgressSignal.subscribe(_bag, [this](ConferenceProgress progress) { _roomBar.follow(progress); });
+}
+
+void AppDelegate::observeDevice() {
+    Device& device = Device::shared();
+    _notifications.followed().subscribe(_bag, [this] { goInTabs(&MainVC::pushMessage); });
+    device.openedUrls.subscribe(_bag, &handleOpenURL);
+    device.state.signal()
+        .map([](Device::State state) { return state == Device::State::Background; })
+        .distinct()
+        .skip(1)
+        .subscribe(_bag, [this](bool background) { background ? didEnterBackground() : willEnterForeground(); });
+}
+
+// The stack stays logged in, so that a meeting under way goes on.
+void AppDelegate::askToLogInAgain() {
+    if (std::exchange(_isProgress, true))
+        return;
+    // A restore that ends this way has nothing more to say, and would leave the user on the launch screen.
+    if (!_restore.isDisposed())
+        showIndexView();
+    Alert::ask({"温馨提示", "登录状态已失效，请重新登录", "取消", {"登录"}}).subscribe(_bag, [this](int button) {
+        _isProgress = false;
+        StoredLogin::clear();
+        ModelCenter::sharedCenter().setLoginUser(nullptr);
+        if (button == 1)
+            presentInNavigation("LoginVC");
+        else
+            ModelCenter::sharedCenter().loginSignal.send(false);
+    });
+}
+
+void AppDelegate::didEnterBackground() {
+    _keepAlive = MainQueue::every(keepAlivePeriod, [] { ClientApi::shared().refresh(); });
+}
+
+void AppDelegate::willEnterForeground() {
+    _keepAlive.dispose();
+    MainQueue::post(_bag, [] { ClientApi::shared().refresh(); });
+    if (!MainVC::installed())
+        return;
+    if (ModelCenter::sharedCenter().loginUser())
+        _unread.refreshAll();
+    else
+        Device::shared().iconBadgeNumber = 0;
+}
+
+} // namespace mirovo

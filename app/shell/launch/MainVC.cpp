@@ -1,0 +1,40 @@
+#include "app/shell/launch/MainVC.h"
+
+#include "app/shell/bases/SBLoaderNavigationController.h"
+#include "app/shell/bases/SegmentedController.h"
+#include "app/ui/Screen.h"
+
+namespace mirovo {
+
+MIROVO_REGISTER(MainVC);
+
+MainVC::MainVC() {
+    const auto add = [this](const ScreenPtr& root, const QString& title, const QString& icon) {
+        addTab(std::make_shared<SBLoaderNavigationController>(root), title, icon, icon + "_selected");
+    };
+    add(loadScreen("IndexVC"), "首页", "tab_home");
+    add(loadScreen("DiscoverVC"), "发现", "tab_discover");
+    add(loadScreen(Registry::screenNames().contains("MineVC") ? "MineVC" : "AccountVC"), "我的", "tab_mine");
+}
+
+MainVC* MainVC::installed() {
+    return dynamic_cast<MainVC*>(keyWindow().rootViewController().get());
+}
+
+void MainVC::showMeetings() {
+    if (auto* home = dynamic_cast<SegmentedController*>(stack(HomeTab).viewControllers().front().get()))
+        home->selectedSegmentValue(1);
+    setSelectedIndex(HomeTab);
+}
+
+void MainVC::pushMessage() {
+    setSelectedIndex(MineTab);
+    stack(MineTab).popToRootViewController(false);
+    stack(MineTab).pushViewController(loadScreen("MessageListVC"));
+}
+
+NavigationController& MainVC::stack(Tab tab) const {
+    return static_cast<NavigationController&>(*viewControllers()[tab]);
+}
+
+} // namespace mirovo

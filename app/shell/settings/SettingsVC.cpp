@@ -1,0 +1,165 @@
+#include "app/shell/settings/SettingsVC.h"
+
+#include "app/base/Settings.h"
+#include "app/data/ModelCenter.h"
+#include "app/data/StoredLogin.h"
+#include "app/shell/platform/SinaWeiboClass.h"
+#include "app/shell/platform/WeChatClass.h"
+#include "app/ui/Screen.h"
+
+#include <QCoreApplication>
+
+namespace mirovo {
+
+MIROVO_REGISTER(SettingsVC);
+
+namespace {
+
+const QString untitled = " ";
+const QString socialSection = "社交账号绑定";
+/// The `type` with which the password screen changes a password, as opposed to resetting a forgotten one.
+constexpr int changePassword = 4;
+
+bool isActiveHost(const Ref<User>& user) {
+    return user && user->userType().toInt() == 1 && user->sellerSuspend().toInt() == 1;
+}
+
+TapBlock pushWith(const QString& screenName, const QString& key, int value) {
+    return XKPushNibControllerAction(screenName, [key, value](const NINibCellObject&, ViewController&,
+                                                              ViewController& screen) { screen.setValue(key, value); });
+}
+
+TapBlock checkIdentityFor(CaptchaType purpose) {
+    return pushWith("ModifyPhoneVC", "modifyType", int(purpose));
+}
+
+void forgetLogin() {
+    ModelCenter& center = ModelCenter::sharedCenter();
+    StoredLogin::clear();
+    center.setLoginUser(nullptr);
+    center.loginSignal.send(false);
+    center.conferenceProgressSignal.send(ConferenceProgress::Leave);
+}
+
+} // namespace
+
+void SettingsVC::viewDidLoad() {
+    LoadingTableViewController::viewDidLoad();
+    // The cells draw the lines between them.
+    tableView->setSeparatorColor(theme::clear);
+}
+
+void SettingsVC::viewWillFirstAppear() {
+    LoadingTableViewController::viewWillFirstAppear();
+    initCheckBindStatus();
+}
+
+SettingsVC::LoadingCommand SettingsVC::createCommand() {
+    return LoadingCommand([this] { return Signal<QVariantMap>::just(rowData()); });
+}
+
+QVariantMap SettingsVC::rowData() const {
+    const auto row = [this](const QString& title, const QString& detail = "", bool hasLine = false) {
+        return QVariantMap{{"kTitle", title}, {"kText", _bindings ? detail : ""}, {"kType", int(hasLine)}};
+    };
+    const auto bindingText = [this](SocialType type) { return isBound(type) ? "解绑" : "绑定"; };
+    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
+    return {{"kPhone", row("手机", user ? user->telephone() : "")},
+            {"kPayPassword", row("提现密码管理")},
+            {"kWeibo", row("微博", bindingText(SocialType::Weibo), true)},
+            {"kWeixin", row("微信", bindingText(SocialType::WeChat))},
+            {"kAbout", row("关于Mirovo", "v" + QCoreApplication::applicationVersion(), true)},
+            {"kFeedback", row("意见反馈")},
+            {"kPassword", row("修改密码")}};
+}
+
+TableModelPtr SettingsVC::configDataSourceWithObject(const QVariantMap& rowData) {
+    const auto row = [&](const QString& key, auto tap) {
+        return actions().attachToObject(NINibCellObject::objectWithNib("SettingsCell", rowData[key].toMap()), tap);
+    };
+    std::vector<TableViewModel::Entry> entries;
+    const auto addSection = [&](const QString& title, std::initializer_list<Row> rows) {
+        entries.emplace_back(title);
+        entries.insert(entries.end(), rows.begin(), rows.end());
+    };
+
+    addSection(untitled, {row("kPhone", checkIdentityFor(CaptchaType::ChangePhone))});
+    if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); isActiveHost(user)) {
+        const bool hasOne = user->havePaypassword().toInt() != 0;
+        addSection(untitled, {row("kPayPassword", checkIdentityFor(hasOne ? CaptchaType::ChangePayPassword
+                                                                          : CaptchaType::SetPayPassword))});
+    }
+    addSection(socialSection, {row("kWeibo", [this] { touchWeibo(); }), row("kWeixin", [this] { touchWechat(); })});
+    addSection(untitled, {row("kAbout", XKPushNibControllerAction("AboutUsVC")),
+                          row("kFeedback", XKPushNibControllerAction("FeedbackVC"))});
+    addSection(untitled, {row("kPassword", pushWith("ResettingPasswordVC", "type", changePassword))});
+    addSection(untitled,
+               {actions().attachToObject(NINibCellObject::objectWithNib("TextCenterCell"), [this] { logout(); })});
+    return makeModel(entries);
+}
+
+double SettingsVC::heightForHeaderInSection(int section) {
+    return dataSource()->titleForHeaderInSection(section) == socialSection ? 36 : 15;
+}
+
+void SettingsVC::initCheckBindStatus() {
+    User::checkBindState().subscribe(bag(), [this](const std::array<bool, 3>& bindings) {
+        _bindings = bindings;
+        refresh();
+    });
+}
+
+void SettingsVC::touchWeibo() {
+    if (isBound(SocialType::Weibo))
+        return askToUnbind(SocialType::Weibo, "微博");
+    if (!SinaWeiboClass::shared().isInstalled())
+        return Alert::show("没有安装微博", "请安装微博", "确认");
+    SinaWeiboClass::shared()
+        .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::weiboRedirectUri))
+        .subscribe(bag(), [this](const WeiboAuthorization& answer) {
+            if (answer.code == WeiboAuthorization::granted)
+                bindTheThirdWitnOpenId(answer.user["userId"].toString(), SocialType::Weibo);
+        });
+}
+
+void SettingsVC::touchWechat() {
+    if (isBound(SocialType::WeChat))
+        return askToUnbind(SocialType::WeChat, "微信");
+    if (!WeChatClass::shared().isInstalled())
+        return Alert::show("未安装微信", "请先安装微信", "确认");
+    whileLoading(WeChatClass::shared().sendAuth(WeChatClass::userInfoScope, "234",
+                                                Settings::value(Settings::weChatAppId), *this))
+        .subscribe(bag(), [this](const QJsonObject& user) {
+            bindTheThirdWitnOpenId(user["openid"].toString(), SocialType::WeChat);
+        });
+}
+
+void SettingsVC::bindTheThirdWitnOpenId(const QString& openId, SocialType type) {
+    changeBinding(User::bindTheThirdWithType(type, openId), "绑定失败");
+}
+
+void SettingsVC::askToUnbind(SocialType type, const QString& name) {
+    const QString question = QString("确定要解除账号与%1的关联吗?\n解除后将无法使用%1登陆此账号。").arg(name);
+    Alert::confirm("解除绑定", question, "取消", "确定").subscribe(bag(), [this, type] {
+        changeBinding(User::unbindTheThirdWithType(type), "解除绑定失败");
+    });
+}
+
+void SettingsVC::changeBinding(const Signal<bool>& change, const QString& failureTitle) {
+    whileLoading(change).subscribe(
+        bag(), [this] { initCheckBindStatus(); },
+        [failureTitle](const Error& error) { Alert::show(failureTitle, error, "确认"); });
+}
+
+void SettingsVC::logout() {
+    Alert::confirm("是否登出当前账号？", {}, "取消", "是的").subscribe(bag(), [this] {
+        // The login may have expired under this screen. The request outlives it.
+        if (const Ref<User> user = ModelCenter::sharedCenter().loginUser())
+            user->logout().onSuccessOrEmpty(&forgetLogin).start({}, [](const Error& error) {
+                Alert::show("退出失败", error, "确认");
+            });
+        popSelf();
+    });
+}
+
+} // namespace mirovo
