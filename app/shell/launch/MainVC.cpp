@@ -9,12 +9,12 @@ namespace mirovo {
 MIROVO_REGISTER(MainVC);
 
 MainVC::MainVC() {
-    const auto add = [this](const ScreenPtr& root, const QString& title, const QString& icon) {
+    const auto add = [this](const QString& root, const QString& title, const QString& icon) {
         addTab(std::make_shared<SBLoaderNavigationController>(root), title, icon, icon + "_selected");
     };
-    add(loadScreen("IndexVC"), "首页", "tab_home");
-    add(loadScreen("DiscoverVC"), "发现", "tab_discover");
-    add(loadScreen(Registry::screenNames().contains("MineVC") ? "MineVC" : "AccountVC"), "我的", "tab_mine");
+    add("IndexVC", "首页", "tab_home");
+    add("DiscoverVC", "发现", "tab_discover");
+    add(Registry::screenNames().contains("MineVC") ? "MineVC" : "AccountVC", "我的", "tab_mine");
 }
 
 MainVC* MainVC::installed() {

@@ -1,0 +1,114 @@
+#include "tests/app/launch/AppTest.h"
+
+namespace mirovo {
+
+namespace {
+
+class Launch : public AppTest {};
+
+TEST_F(Launch, TheFirstOneLeadsThroughTheWelcomePagesToTheTabs) {
+    ASSERT_TRUE(app.didFinishLaunching());
+    shot("welcome-1");
+    user.swipeRight();
+    EXPECT_TRUE(user.sees("找到你想见的人"));
+    user.swipeLeft();
+    shot("welcome-2");
+    user.swipeLeft();
+    user.swipeLeft();
+    EXPECT_TRUE(user.sees("面对面，聊个明白"));
+    shot("welcome-3");
+    EXPECT_FALSE(User::isShownWelcome());
+
+    user.tap("立即体验");
+    EXPECT_EQ(user.screenName(), "IndexVC");
+    EXPECT_TRUE(User::isShownWelcome());
+    EXPECT_EQ(service.requests(unreadPath).size(), 1u);
+    user.tap("发现");
+    EXPECT_EQ(user.screenName(), "DiscoverVC");
+    user.tap("我的");
+    shot("visitor");
+    user.tap("登录");
+    EXPECT_EQ(user.screenName(), "Login");
+}
+
+TEST_F(Launch, SetsUpThePlatformInOrder) {
+    for (const char* key : {"RTC_APP_KEY", "WECHAT_APP_ID", "WEIBO_APP_KEY", "ANALYTICS_APP_KEY", "PUSH_API_KEY"})
+        qputenv(QByteArray("MIROVO_") + key, key);
+    ASSERT_TRUE(app.didFinishLaunching(LaunchOptions{.remoteNotification = QJsonObject()}));
+    platform.device.tokens.send("T");
+    EXPECT_THAT(platform.calls,
+                ElementsAre("media.audio", "media.video", "client.init RTC_APP_KEY", "client.loginManager",
+                            "wechat.register WECHAT_APP_ID", "weibo.register WEIBO_APP_KEY", "analytics.version",
+                            "analytics.start ANALYTICS_APP_KEY", "device.notificationSettings",
+                            "push.register PUSH_API_KEY", "push.notification", "client.options", "client.token T",
+                            "push.token T"));
+    EXPECT_EQ(center.channelId(), "channel-7");
+}
+
+TEST_F(Launch, StopsWhenTheStackCannotStart) {
+    platform.client.starts = false;
+    EXPECT_FALSE(app.didFinishLaunching());
+    EXPECT_THAT(platform.calls.last().toStdString(), testing::StartsWith("client.init"));
+    EXPECT_EQ(user.screenName(), "LaunchVC");
+    EXPECT_THAT(service.requests(), IsEmpty());
+    shot("launch");
+}
+
+TEST_F(Launch, RestoresAStoredLogin) {
+    storeLogin(kGuest);
+    setUnread(3);
+    ASSERT_TRUE(app.didFinishLaunching());
+    EXPECT_EQ(center.loginUser()->userId(), kGuest.id);
+    EXPECT_EQ(user.screenName(), "IndexVC");
+    EXPECT_THAT(platform.calls, testing::Contains("client.login 102"));
+    EXPECT_EQ(badge(), "3");
+    EXPECT_EQ(platform.device.iconBadgeNumber(), 3);
+    user.tap("我的");
+    EXPECT_THAT(user.texts(), testing::IsSupersetOf({kGuest.nickName, "138****0002"}));
+    center.loginUser()->nickName = "一个名字特别特别长的苏小满 Su Xiaoman the Third";
+    shot("member");
+}
+
+TEST_F(Launch, AnIncompleteProfileIsAskedForOverTheTabs) {
+    launch(kNewcomer);
+    EXPECT_EQ(user.screenName(), "PerfectInformationVC");
+    window.visibleViewController()->dismissViewController();
+    EXPECT_EQ(user.screenName(), "IndexVC");
+}
+
+TEST_F(Launch, KeepsTheLoginButNotTheStackWhenTheProfileDoesNotCome) {
+    storeLogin(kGuest);
+    service.misbehave(profilePath, Fault::rubbish());
+    ASSERT_TRUE(app.didFinishLaunching());
+    EXPECT_EQ(user.screenName(), "IndexVC");
+    EXPECT_FALSE(user.question());
+    EXPECT_TRUE(center.loginUser());
+    EXPECT_THAT(platform.calls.filter("client.login "), IsEmpty());
+}
+
+TEST_F(Launch, AnExpiredStoredLoginEndsOnTheTabs) {
+    storeLogin(kGuest);
+    service.expireLogins();
+    ASSERT_TRUE(app.didFinishLaunching());
+    EXPECT_EQ(user.question(), expiryAlert);
+    shot("expired");
+    user.answer("取消");
+    EXPECT_FALSE(user.question());
+    EXPECT_EQ(user.screenName(), "IndexVC");
+}
+
+TEST_F(Launch, APushOpenedBeforeTheTabsExistIsFollowedWhenTheyDo) {
+    storeLogin(kGuest);
+    ASSERT_TRUE(app.didFinishLaunching());
+    ASSERT_FALSE(MainVC::installed());
+    center.touchHostSignal.send();
+    center.unreadMessagesSignal.send(2);
+    EXPECT_EQ(platform.device.iconBadgeNumber(), 2);
+    platform.device.state = Device::State::Inactive;
+    platform.device.remoteNotifications.send();
+    EXPECT_EQ(user.screenName(), "MessageListVC");
+}
+
+} // namespace
+
+} // namespace mirovo
