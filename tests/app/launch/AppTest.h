@@ -9,6 +9,8 @@
 #include "tests/app/support/platform/FakePlatform.h"
 #include "tests/app/support/service/LoopbackService.h"
 
+#include <QCoreApplication>
+
 namespace mirovo {
 
 using peers::Fault;
