@@ -138,7 +138,8 @@ void MediaSessionI::callContent(const Attempt& attempt) {
 /// True when the link is up.
 bool MediaSessionI::conclude(ServerLink& link, const Attempt& attempt, bool succeeded, const String& logPrefix) {
     if (_closed) {
-        releaseConnectionOf(*attempt.agent);
+        if (succeeded)
+            releaseConnectionOf(*attempt.agent);
         return false;
     }
     if (succeeded)
@@ -234,20 +235,17 @@ void MediaSessionI::close() {
     _p2p->close();
     _carrier->close();
     const Handle<MediaListener> releasedAfterUnlock = std::move(_listener);
-    ServerLink endpoint = std::exchange(_endpoint, {});
-    ServerLink content = std::exchange(_content, {});
+    const ServerLink endpoint = std::exchange(_endpoint, {});
+    const ServerLink content = std::exchange(_content, {});
     lock.unlock();
 
-    for (ServerLink* link : {&endpoint, &content}) {
-        if (!link->agent())
-            continue;
-        if (link == &endpoint && link->connection())
-            releaseEndpoint(link->agent());
-        else if (!link->isPending())
-            releaseConnectionOf(*link->agent());
-        link->restart();
-        _host->removeAgent(link->agent());
-    }
+    if (endpoint.connection())
+        releaseEndpoint(endpoint.agent());
+    if (content.connection())
+        content.connection()->release();
+    for (const Handle<ObjectAgent>& agent : {endpoint.agent(), content.agent()})
+        if (agent)
+            _host->removeAgent(agent);
     _host->removeScheduler(this);
 }
 

@@ -31,7 +31,6 @@ public:
 
     bool hasGivenUp() const;
     bool isLost() const { return _connection && _connection->isReleased(); }
-    bool isPending() const { return _pending; }
 
     const Common::Handle<Common::ObjectAgent>& agent() const { return _agent; }
     const Common::Handle<Common::Connection>& connection() const { return _connection; }
