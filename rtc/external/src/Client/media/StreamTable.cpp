@@ -47,6 +47,9 @@ void StreamTable::closeStream(unsigned char index) {
 }
 
 void StreamTable::closeAll() {
+    // An open that began before the selector was closed must not slip through.
+    _openMutex.lock();
+    _openMutex.unlock();
     for (std::size_t index = 0; index < _streams.size(); ++index)
         closeStream(static_cast<unsigned char>(index));
 }

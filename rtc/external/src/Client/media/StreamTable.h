@@ -18,6 +18,7 @@ public:
     bool openFileStream(unsigned char index, long long startPos, const Common::Handle<FileListener>& listener);
     bool openRealStream(unsigned char index, int startKbps, int maxKbps, const Common::Handle<RealListener>& listener);
     void closeStream(unsigned char index);
+    /// After the selector was closed.
     void closeAll();
 
     bool sendData(unsigned char index, const Common::Stream& packet) { return _selector->send(index, packet); }
