@@ -27,11 +27,12 @@ protected:
         return bytes;
     }
 
-    /// The client sends 250 datagrams a second.
+    /// Each end sends 250 datagrams a second.
     void run(std::chrono::milliseconds span) {
         for (; span > 0ms; span -= 4ms) {
             clock.advance(4ms);
             EXPECT_TRUE(client->send(1, message(sentCount++)));
+            EXPECT_TRUE(server->send(1, message(1)));
             for (int link = 0; link < 2; ++link) {
                 up[link].deliver([&](const Stream& packet) { server.receive(packet); });
                 down[link].deliver([&](const Stream& packet) { client.receive(packet); });
@@ -52,6 +53,9 @@ protected:
 // Long enough for the sequence numbers and the time stamps to wrap.
 TEST_F(Pair, DeliversWholeDatagramsOnceOverABadPath) {
     up[0].conditions = {.loss = 0.1, .duplication = 0.1, .delayMs = 10, .jitterMs = 20};
+    run(20s);
+    server.inbox.clear();
+    const int sentBefore = sentCount;
     run(70s);
 
     std::set<int> numbers;
@@ -60,7 +64,7 @@ TEST_F(Pair, DeliversWholeDatagramsOnceOverABadPath) {
         ASSERT_EQ(received.slice(1), message(number));
         ASSERT_TRUE(numbers.insert(number).second);
     }
-    EXPECT_NEAR(double(numbers.size()) / sentCount, (0.9 + 0.9 + 0.9 * 0.9) / 3, 0.03);
+    EXPECT_NEAR(double(numbers.size()) / (sentCount - sentBefore), (0.9 + 0.9 + 0.9 * 0.9) / 3, 0.02);
     EXPECT_EQ(client.statistic("FirstPath"), "0");
     EXPECT_NEAR(client.statistic("Path0.SendLossrate").toInt(-1), 10, 4);
     EXPECT_NEAR(client.statistic("Path0.SendDelay").toInt(-1), 35, 15);

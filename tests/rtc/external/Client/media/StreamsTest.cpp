@@ -1,0 +1,168 @@
+// Data between two clients, and between a client and a service.
+#include "tests/rtc/Channel/link/Messages.h"
+#include "tests/rtc/external/Client/media/Party.h"
+
+#include <gmock/gmock.h>
+
+using Common::Handle, Common::makeHandle, Common::Stream, Common::String;
+using peers::MediaEndpoint;
+using testing::ContainsRegex;
+using namespace std::chrono_literals;
+using namespace support;
+
+namespace {
+
+class TwoClients : public SessionTest {
+protected:
+    void connect(const peers::MediaOptions& options) {
+        endpoints = cloud.media().openRelay(options);
+        ann.connect(*endpoints[0]);
+        bob.connect(*endpoints[1]);
+        EXPECT_TRUE(runUntil([&] { return ann.log->results == "+" && bob.log->results == "+"; }));
+    }
+
+    /// Keeps sending until Ann's traffic has settled on that path.
+    bool annSettlesOn(int path) {
+        return runUntil([&] { return ann.statistic("FirstPath") == path; },
+                        [&] {
+                            ann.session->sendData(Party::kDatagrams, patterned(0, 1000));
+                            bob.session->sendData(Party::kDatagrams, patterned(0, 1000));
+                        });
+    }
+
+    Party& ann = join("ann");
+    Party& bob = join("bob");
+    std::array<Handle<MediaEndpoint>, 2> endpoints;
+};
+
+struct Route {
+    const char* name;
+    bool directContent, p2p;
+    int sendPath, recvPath;
+};
+
+void PrintTo(const Route& route, std::ostream* out) {
+    *out << route.name;
+}
+
+struct EveryPath : TwoClients, testing::WithParamInterface<Route> {};
+
+TEST_P(EveryPath, CarriesDatagrams) {
+    const Route& route = GetParam();
+    String factors;
+    for (int path = 0; path < 4; ++path)
+        factors += path == route.sendPath ? "1," : "0,";
+    connect({route.directContent, route.p2p, factors});
+    ASSERT_TRUE(annSettlesOn(route.sendPath));
+
+    const auto arrived = [&] { return bob.statistic("Path" + String(route.recvPath) + ".RecvBytes"); };
+    const long long before = arrived();
+    EXPECT_TRUE(exchange(ann, bob));
+    EXPECT_GT(arrived(), before + 2500);
+    EXPECT_EQ(ann.hasPath(1), route.p2p);
+    EXPECT_EQ(ann.hasPath(2), route.directContent);
+}
+
+INSTANTIATE_TEST_SUITE_P(Session, EveryPath,
+                         testing::Values(Route{"Endpoint", false, false, 0, 0}, Route{"Content", true, false, 2, 2},
+                                         Route{"ToPeersContent", true, true, 1, 2},
+                                         Route{"FromOwnContent", true, true, 2, 1}, Route{"P2p", true, true, 3, 3}),
+                         testing::PrintToStringParamName());
+
+TEST_F(TwoClients, FileStreamsPullAndPushInOrder) {
+    connect({});
+    const auto annsFile = makeHandle<StreamLog>(), bobsFile = makeHandle<StreamLog>();
+    annsFile->file = patterned(1, 100'000);
+    EXPECT_FALSE(ann.session->openFileStream(Party::kDatagrams, 0, annsFile));
+    EXPECT_FALSE(ann.session->sendFileData(Party::kDatagrams, "x", 1));
+    EXPECT_EQ(ann.session->getFileSendPos(Party::kDatagrams), -1);
+    EXPECT_TRUE(ann.session->isFileTimeout(Party::kDatagrams));
+
+    ann.session->closeStream(Party::kDatagrams);
+    bob.session->closeStream(Party::kDatagrams);
+    ASSERT_TRUE(ann.session->openFileStream(1, 500, annsFile) && bob.session->openFileStream(1, 0, bobsFile));
+    EXPECT_TRUE(bob.session->sendFileData(1, "hello", 5));
+    ASSERT_TRUE(runUntil([&] { return ann.session->getFileSendPos(1) == 100'000 && annsFile->count > 0; }));
+    EXPECT_TRUE(runUntil([&] { return bob.session->getFileRecvPos(1) == 100'000; }));
+    EXPECT_EQ(bobsFile->received, annsFile->file.slice(500));
+    EXPECT_EQ(bobsFile->startPos, 500);
+    EXPECT_EQ(annsFile->received, Stream("hello", 5));
+    EXPECT_FALSE(ann.session->isFileTimeout(1));
+    EXPECT_THAT(ann.session->getReport().str(),
+                ContainsRegex("^Server1: 127[.0-9]+\r\nServer2: 127[.0-9]+\r\n\r\n\\[CHL0\\] udp\r\n.*\r\n\r\n"
+                              "File media:\r\n   Send all\\(kbps\\) : [0-9]+\r\n.*\\(%\\)   : [0-9]+\r\n\r\n$"));
+}
+
+TEST_F(TwoClients, RealTimeStreamsStartAtTheirRate) {
+    connect({});
+    const auto annsEnd = makeHandle<StreamLog>(), bobsEnd = makeHandle<StreamLog>();
+    EXPECT_FALSE(ann.session->sendRealData(7, "x", 1));
+    ASSERT_TRUE(ann.session->openRealStream(7, 100, 2000, annsEnd) && bob.session->openRealStream(7, 0, 0, bobsEnd));
+    ASSERT_TRUE(runUntil([&] { return annsEnd->startKbps > 0; }));
+    EXPECT_LE(annsEnd->startKbps, 100);
+    EXPECT_TRUE(runUntil([&] { return bobsEnd->last == patterned(1, 200); },
+                         [&] { ann.session->sendRealData(7, patterned(1, 200)); }));
+
+    String smooth;
+    EXPECT_TRUE(ann.session->getConfig("Mpath.SmoothSwitch", smooth) && smooth == "1");
+    EXPECT_THAT(ann.session->getReport().str(), ContainsRegex("Real media:\r\n    Send want\\(kbps\\): [0-9]+\r\n"));
+}
+
+struct BadPath : TwoClients, testing::WithParamInterface<int> {};
+
+TEST_P(BadPath, IsLeftAndTheFileArrivesWhole) {
+    connect({.pathFactors = "0.7,1,1"});
+    ASSERT_TRUE(annSettlesOn(2));
+    const auto annsFile = makeHandle<StreamLog>(), bobsFile = makeHandle<StreamLog>();
+    ann.session->openFileStream(0, 0, annsFile);
+    bob.session->openFileStream(0, 0, bobsFile);
+    const Stream file = patterned(1, 60'000);
+    ann.session->sendFileData(0, file.slice(0, 30'000));
+    ASSERT_TRUE(runUntil([&] { return bobsFile->count > 0; }));
+
+    peers::MediaLeg& leg = endpoints[0]->leg(MediaEndpoint::ContentWay);
+    GetParam() < 0 ? leg.setDead(true) : leg.setDelay(GetParam());
+    ann.session->sendFileData(0, file.slice(30'000));
+    ASSERT_TRUE(annSettlesOn(0));
+    EXPECT_TRUE(exchange(ann, bob));
+    EXPECT_TRUE(runUntil([&] { return bobsFile->received.size() >= file.size(); }));
+    EXPECT_EQ(bobsFile->received, file);
+    EXPECT_EQ(ann.log->results, "+");
+}
+
+INSTANTIATE_TEST_SUITE_P(Session, BadPath, testing::Values(-1, 1500),
+                         [](const auto& delay) { return delay.param < 0 ? "Dead" : "Slow"; });
+
+struct Room final : peers::ServiceEndpoint::Listener {
+    bool admits(const String& param) override { return param == "ticket"; }
+    void onConnected(peers::ServiceEndpoint& endpoint) override {
+        endpoint.streams().openFileStream(0, 0, signalling);
+        endpoint.streams().sendFileData(0, Stream("welcome", 7));
+    }
+    void onClosed(peers::ServiceEndpoint&) override { closed = true; }
+
+    const Handle<StreamLog> signalling = makeHandle<StreamLog>();
+    std::atomic<bool> closed = false;
+};
+
+TEST_F(TwoClients, AServiceCanBeTheOtherEnd) {
+    const auto room = makeHandle<Room>();
+    const auto endpoint = cloud.media().openEndpoint(room, {.pathFactors = "0,0,1"});
+    bob.session->connect(endpoint->objectId(), "forged", {}, {});
+    ann.session->connect(endpoint->objectId(), "ticket", {}, {});
+    ASSERT_TRUE(runUntil([&] { return ann.log->results == "+" && bob.log->results == "-"; }));
+
+    const auto signalling = makeHandle<StreamLog>();
+    ann.session->openFileStream(0, 0, signalling);
+    ann.session->sendFileData(0, "join", 4);
+    EXPECT_TRUE(runUntil([&] {
+        return signalling->received == Stream("welcome", 7) && room->signalling->received == Stream("join", 4);
+    }));
+    EXPECT_TRUE(annSettlesOn(2));
+    EXPECT_TRUE(runUntil([&] { return ann.datagrams->count > 0; },
+                         [&] { endpoint->streams().sendData(Party::kDatagrams, patterned(0, 10)); }));
+    ann.session->close();
+    EXPECT_TRUE(runUntil([&] { return room->closed.load(); }));
+}
+
+} // namespace
