@@ -2,6 +2,7 @@
 
 #include "Common/Time.h"
 #include "peers/cloud/Gate.h"
+#include "peers/cloud/media/MediaService.h"
 #include "peers/cloud/services/Services.h"
 
 #include <stdexcept>
@@ -29,6 +30,7 @@ Cloud::Cloud(const Options& options)
         openRelay();
         openRouters(options.routers);
         openEntry(options.configs);
+        _media = std::make_unique<MediaService>(_application);
     } catch (...) {
         shutDown();
         throw;
@@ -40,6 +42,7 @@ Cloud::~Cloud() {
 }
 
 void Cloud::shutDown() {
+    _media.reset();
     _application->shutdown();
     while (!_application->isShutdown())
         Common::sleep(10);
@@ -84,7 +87,7 @@ void Cloud::openEntry(StrStrMap configs) {
 }
 
 String Cloud::serverAddress() const {
-    const Endpoint entry = ObjectId(_accessEntry).endpoints.front();
+    const Common::Endpoint entry = ObjectId(_accessEntry).endpoints.front();
     return entry.protocol + ":" + entry.host + ":" + String(entry.port);
 }
 

@@ -5,13 +5,16 @@
 #include "peers/cloud/CloudFault.h"
 #include "peers/cloud/services/Caller.h"
 
+#include <memory>
+
 namespace peers {
 
 class Gate;
+class MediaService;
 class Mischief;
 struct CloudState;
 
-/// The real-time cloud on loopback: access entry, routers, account sessions, and the user and message services. It
+/// The real-time cloud on loopback: access entry, routers, account sessions, the user, message and media services. It
 /// serves from its construction to its destruction, keeps everything in memory, and may be used from any thread.
 ///
 /// An `account` is written as a client would write it: "ann", "username:ann" or "[username:ann@<domain>]".
@@ -38,6 +41,9 @@ public:
     const Common::String& accessEntry() const { return _accessEntry; }
     /// The same as the app's setting "rtc.server" has it: "sudp:127.0.0.1:<port>".
     Common::String serverAddress() const;
+
+    /// Hands out the endpoints of media sessions (media/MediaService.h).
+    MediaService& media() const { return *_media; }
 
     // More services
 
@@ -105,6 +111,7 @@ private:
     const Common::Handle<Mischief> _mischief;
     std::vector<Common::Handle<Gate>> _routers;
     Common::String _accessEntry;
+    std::unique_ptr<MediaService> _media;
 };
 
 } // namespace peers

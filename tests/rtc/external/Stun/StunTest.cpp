@@ -19,9 +19,7 @@ struct Owner : Stun::StunListener, DataReceiver {
         mapped = host + ":" + String(port);
     }
     using DataReceiver::onRecvData;
-    void onRecvData(const Handle<Connection>&, const Stream& packet) override {
-        data += packet + hex("7C");
-    }
+    void onRecvData(const Handle<Connection>&, const Stream& packet) override { data += packet + hex("7C"); }
 
     std::atomic<int> connects = 0;
     String mapped;
@@ -170,7 +168,8 @@ TEST(Stun, TwoEndsMeetOverLoopbackWhileAStrangerStaysOut) {
     stranger.conn->startBinding();
     EXPECT_TRUE(stranger.conn->sendData(hex("66")));
 
-    const Handle<NetSender> sender = driver->connect("udp", "127.0.0.1", 0, listening.host, listening.port, caller.conn);
+    const Handle<NetSender> sender =
+        driver->connect("udp", "127.0.0.1", 0, listening.host, listening.port, caller.conn);
     ASSERT_TRUE(sender->getLocal(calling.host, calling.port));
     caller.conn->setSender(sender);
     caller.conn->startBinding();

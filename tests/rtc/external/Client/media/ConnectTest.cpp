@@ -1,5 +1,6 @@
 // Connecting, reconnecting and closing.
 #include "rtc/external/src/Client/media/PathFactors.h"
+#include "rtc/external/src/Client/media/ServerLink.h"
 #include "rtc/external/src/Content/Content.h"
 #include "tests/rtc/Channel/link/Messages.h"
 #include "tests/rtc/external/Client/media/Party.h"
@@ -16,58 +17,45 @@ namespace {
 
 using Connecting = SessionTest;
 
-/// Fails every connect for a reason that the test chooses.
-struct FailingEndpoint final : Endpoint::EndpointServer {
-    explicit FailingEndpoint(String reason) : reason(std::move(reason)) {}
-    bool connect(const Handle<Common::ServerCall>& call, const String& param, const StrSet& set, const StrStrMap& map,
-                 StrSet&, StrStrMap&) override {
-        ++calls;
+struct RefusesOnce final : Endpoint::EndpointServer {
+    bool connect(const Handle<Common::ServerCall>&, const String& param, const StrSet& set, const StrStrMap& map,
+                 StrSet&, StrStrMap& settings) override {
         seen = param + *set.begin() + map.at("key");
-        call->setReason(reason);
-        return false;
+        settings["out.p2p"] = "true";
+        return ++calls > 1;
     }
 
-    const String reason;
     String seen;
     std::atomic<int> calls = 0;
 };
 
-class Failing : public SessionTest {
-protected:
-    Handle<FailingEndpoint> connect(Party& party, const String& reason) {
-        const auto endpoint = makeHandle<FailingEndpoint>(reason);
-        const auto adapter = cloud.application().createAdapter("Failing", true);
-        adapter->addServer("Failing", endpoint, false);
-        adapter->activate(0);
-        EXPECT_TRUE(party.session->connect(adapter->getObjectIdText(String("Failing"), {}), "a", {"b"}, {{"key", "c"}}));
-        return endpoint;
-    }
-};
-
-TEST_F(Failing, ARefusalIsFinalAndToldOnce) {
+TEST_F(Connecting, ARefusalHoldsUntilTheNetworkChanges) {
     Party& ann = join("ann");
-    const auto endpoint = connect(ann, "server-error:full");
+    const auto endpoint = makeHandle<RefusesOnce>();
+    const auto adapter = cloud.application().createAdapter("Test", true);
+    ASSERT_TRUE(adapter->addServer("Test", endpoint, false) && adapter->activate(0));
+    EXPECT_TRUE(ann.session->connect(adapter->getObjectIdText(String("Test"), {}), "a", {"b"}, {{"key", "c"}}));
     ASSERT_TRUE(runUntil([&] { return !ann.log->results.empty(); }));
     runFor(1s);
     EXPECT_EQ(ann.log->results, "-");
-    EXPECT_EQ(endpoint->calls, 1);
     EXPECT_EQ(endpoint->seen, "abc");
-}
-
-TEST_F(Failing, NetworkErrorsCountOnlyAfterThreeSecondsAndAgainAfterAChange) {
-    Party& ann = join("ann");
-    const auto start = rtc::monotonicTime();
-    const auto endpoint = connect(ann, "agent-error:unreachable");
-    ASSERT_TRUE(runUntil([&] { return !ann.log->results.empty(); }));
-    EXPECT_GE(rtc::monotonicTime() - start, 2990ms);
-    const int calls = endpoint->calls;
-    EXPECT_GE(calls, 3);
-    runFor(1s);
-    EXPECT_EQ(endpoint->calls, calls);
 
     ann.client->setNetworkChanged();
-    EXPECT_TRUE(runUntil([&] { return endpoint->calls > calls; }));
-    EXPECT_EQ(ann.log->results, "-");
+    EXPECT_TRUE(runUntil([&] { return ann.log->results == "-+" && ann.hasPath(0); }));
+    EXPECT_FALSE(ann.hasPath(1) || ann.hasPath(2));
+}
+
+TEST_F(Connecting, NetworkErrorsAreForgivenEarlyAndThenCountToThree) {
+    Client::ServerLink link;
+    link.setAgent(join("ann").client->createAgent(String("Test")), "Test");
+    for (const bool isEarly : {true, true, true, true, false, false}) {
+        EXPECT_FALSE(link.hasGivenUp());
+        EXPECT_TRUE(link.nextAttempt(isEarly).agent);
+        EXPECT_FALSE(link.nextAttempt(isEarly).agent);
+        link.fail("agent-error:connection closed");
+    }
+    EXPECT_TRUE(link.hasGivenUp());
+    EXPECT_FALSE(link.nextAttempt(true).agent);
 }
 
 TEST_F(Connecting, AnInvalidIdFailsAtOnceAndIsReported) {
@@ -106,7 +94,8 @@ TEST_F(Connecting, TheContentServiceWantsTheEndpointsKey) {
     const auto endpoint = cloud.media().openRelay()[0];
     StrSet keys;
     StrStrMap settings;
-    ASSERT_TRUE(Endpoint::EndpointAgent(ann.client->createAgent(endpoint->objectId())).connect("", {}, {}, keys, settings));
+    ASSERT_TRUE(
+        Endpoint::EndpointAgent(ann.client->createAgent(endpoint->objectId())).connect("", {}, {}, keys, settings));
     const Content::ContentDirectAgent content(ann.client->createAgent(settings["out.directContent"]));
     EXPECT_FALSE(content.reconnect(endpoint->objectId()));
     EXPECT_FALSE(content.connect(endpoint->objectId(), {"guess"}));

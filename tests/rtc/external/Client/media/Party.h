@@ -57,7 +57,9 @@ struct Party {
     Party(peers::Cloud& cloud, const Common::String& name);
     ~Party();
 
-    bool connect(const peers::MediaEndpoint& endpoint) const { return session->connect(endpoint.objectId(), "", {}, {}); }
+    bool connect(const peers::MediaEndpoint& endpoint) const {
+        return session->connect(endpoint.objectId(), "", {}, {});
+    }
     /// One of "Mpath."; -2 where there is none.
     long long statistic(const Common::String& name) const;
     bool hasPath(int path) const { return statistic("Path" + Common::String(path) + ".Score") != -2; }
