@@ -5,9 +5,14 @@
 #include "app/base/Share.h"
 #include "app/ui/pictures/Images.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDir>
-#include <QSaveFile>
+#include <QFutureWatcher>
+#include <QPointer>
+#include <QPromise>
+#include <QTemporaryFile>
+#include <QThreadPool>
 
 namespace mirovo {
 
@@ -15,6 +20,66 @@ namespace {
 
 // No screen of a phone shows more, and a camera's whole picture would fill the memory cache by itself.
 constexpr int longestSide = 1600;
+
+int decodesUnderWay = 0;
+
+Signal<QImage> inBackground(std::function<QImage()> work) {
+    return Signal<QImage>([work](const Sink<QImage>& sink) {
+        const auto promise = std::make_shared<QPromise<QImage>>();
+        const QPointer watcher = new QFutureWatcher<QImage>(QCoreApplication::instance());
+        QObject::connect(watcher, &QFutureWatcherBase::resultReadyAt,
+                         [watcher, sink] { sink.succeed(watcher->result()); });
+        watcher->setFuture(promise->future());
+        ++decodesUnderWay;
+        sink.onDispose([watcher] {
+            --decodesUnderWay;
+            if (!watcher)
+                return;
+            watcher->cancel();
+            watcher->deleteLater();
+        });
+        QThreadPool::globalInstance()->start([promise, work] {
+            promise->start();
+            if (!promise->isCanceled())
+                promise->addResult(work());
+            promise->finish();
+        });
+    });
+}
+
+QImage decode(const QByteArray& bytes) {
+    const QImage image = imageWithData(bytes);
+    return std::max(image.width(), image.height()) > longestSide ? resizeWithinWidth(image, longestSide, longestSide)
+                                                                 : image;
+}
+
+QImage readFromDisk(const QString& path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? decode(file.readAll()) : QImage();
+}
+
+QImage decodeAndStore(const QByteArray& bytes, const QString& path) {
+    const QImage image = decode(bytes);
+    // Renamed into place, so that nobody reads half a picture.
+    if (QTemporaryFile file(path); !image.isNull() && file.open() && file.write(bytes) == bytes.size()) {
+        QFile::remove(path);
+        file.setAutoRemove(!file.rename(path));
+    }
+    return image;
+}
+
+Signal<QImage> download(const http::Request& request, const QString& path) {
+    return http::transfer(request)
+        .flatMap([path](const http::Reply& reply) {
+            return inBackground([bytes = reply.body, path] { return decodeAndStore(bytes, path); });
+        })
+        .tryMap([](const QImage& image) -> Result<QImage> {
+            if (image.isNull())
+                return Error::described(Error::responseDomain, int(ResponseError::BadContentType),
+                                        "The answer is no picture.");
+            return image;
+        });
+}
 
 } // namespace
 
@@ -32,14 +97,14 @@ ImageLoader::ImageLoader(QString folder, qint64 diskLimit) : _folder(std::move(f
 
 Signal<QImage> ImageLoader::load(const QString& url) {
     return Signal<QImage>([this, url](const Sink<QImage>& sink) {
-        if (const std::optional<QImage> image = cached(url))
-            return sink.succeed(*image);
+        if (const QImage* image = _memory[url])
+            return sink.succeed(QImage(*image));
         if (!_underWay.contains(url)) {
-            const Signal<QImage> request([this, url](const Sink<QImage>& all) {
+            const Signal<QImage> once([this, url](const Sink<QImage>& all) {
                 all.onDispose([this, url] { _underWay.erase(url); });
-                fetch(url, {}).feed(all);
+                obtain(url, {}).feed(all);
             });
-            _underWay.emplace(url, share(request));
+            _underWay.emplace(url, share(once));
         }
         Signal<QImage>(_underWay.at(url)).feed(sink);
     });
@@ -47,17 +112,19 @@ Signal<QImage> ImageLoader::load(const QString& url) {
 
 Signal<QImage> ImageLoader::loadProgressively(const QString& url) {
     return Signal<QImage>([this, url](const Sink<QImage>& sink) {
-        if (const std::optional<QImage> image = cached(url))
-            return sink.succeed(*image);
+        if (_memory.contains(url))
+            return load(url).feed(sink);
         sink.send({});
         // Decoded anew each time the bytes have grown by half, which keeps the work in proportion to the size.
         const auto showPart = [sink, decoded = qsizetype(0)](const QByteArray& soFar) mutable {
-            if (soFar.size() > decoded + decoded / 2) {
-                decoded = soFar.size();
-                sink.send(imageWithData(soFar));
-            }
+            if (soFar.size() <= decoded + decoded / 2)
+                return;
+            decoded = soFar.size();
+            inBackground([soFar] { return decode(soFar); })
+                .feed(
+                    sink, [sink](const QImage& part) { sink.send(part); }, Handler<Unit>());
         };
-        fetch(url, showPart).feed(sink);
+        obtain(url, showPart).feed(sink);
     });
 }
 
@@ -65,37 +132,20 @@ Disposable ImageLoader::loadInto(const QString& url, Handler<QImage> show, Handl
     return load(url).onValue(std::move(show)).listen(completion, [completion] { completion({}); });
 }
 
-Signal<QImage> ImageLoader::fetch(const QString& url, std::function<void(const QByteArray&)> onProgress) {
-    const http::Request request{
-        .method = "GET", .url = QUrl(url), .timeout = HttpClient::defaultTimeout, .onProgress = std::move(onProgress)};
-    return http::transfer(request).tryMap([this, url](const http::Reply& reply) -> Result<QImage> {
-        const QImage image = remember(url, reply.body);
-        if (image.isNull())
-            return Error::described(Error::responseDomain, int(ResponseError::BadContentType),
-                                    "The answer is no picture.");
-        if (QSaveFile file(pathOf(url)); file.open(QIODevice::WriteOnly)) {
-            file.write(reply.body);
-            file.commit();
-        }
-        return image;
-    });
+bool ImageLoader::isDecoding() {
+    return decodesUnderWay > 0;
 }
 
-std::optional<QImage> ImageLoader::cached(const QString& url) {
-    if (const QImage* image = _memory[url])
-        return *image;
-    QFile file(pathOf(url));
-    const QImage image = file.open(QIODevice::ReadOnly) ? remember(url, file.readAll()) : QImage();
-    return image.isNull() ? std::nullopt : std::optional(image);
-}
-
-QImage ImageLoader::remember(const QString& url, const QByteArray& bytes) {
-    QImage image = imageWithData(bytes);
-    if (std::max(image.width(), image.height()) > longestSide)
-        image = resizeWithinWidth(image, longestSide, longestSide);
-    if (!image.isNull())
-        _memory.insert(url, new QImage(image), image.sizeInBytes());
-    return image;
+Signal<QImage> ImageLoader::obtain(const QString& url, const Progress& onProgress) {
+    const QString path = pathOf(url);
+    const Signal<QImage> fromNetwork = download(
+        {.method = "GET", .url = QUrl(url), .timeout = HttpClient::defaultTimeout, .onProgress = onProgress}, path);
+    const Signal<QImage> fromDisk =
+        QFile::exists(path) ? inBackground([path] { return readFromDisk(path); }) : Signal<QImage>::just({});
+    return fromDisk
+        .flatMap(
+            [fromNetwork](const QImage& image) { return image.isNull() ? fromNetwork : Signal<QImage>::just(image); })
+        .onValue([this, url](const QImage& image) { _memory.insert(url, new QImage(image), image.sizeInBytes()); });
 }
 
 QString ImageLoader::pathOf(const QString& url) const {

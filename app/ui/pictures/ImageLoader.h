@@ -5,10 +5,13 @@
 #include <QCache>
 #include <QImage>
 
+#include <map>
+
 namespace mirovo {
 
 /// Remote pictures: from memory (at once), else from the disk, else from the network. Those who ask for one address at
-/// the same time share one request, which ends with the last of them. Failures are not remembered.
+/// the same time share one load, which ends with the last of them. Failures are not remembered. Files are read, written
+/// and decoded in other threads, so a large photo never holds a frame up.
 class ImageLoader {
 public:
     static ImageLoader& shared();
@@ -22,10 +25,13 @@ public:
     /// For controls: `show` gets the picture; then, or after a failure with a null image, `completion` runs.
     Disposable loadInto(const QString& url, Handler<QImage> show, Handler<QImage> completion);
 
+    /// Whether any picture that somebody waits for is in another thread's hands.
+    static bool isDecoding();
+
 private:
-    Signal<QImage> fetch(const QString& url, std::function<void(const QByteArray&)> onProgress);
-    std::optional<QImage> cached(const QString& url);
-    QImage remember(const QString& url, const QByteArray& bytes);
+    using Progress = std::function<void(const QByteArray& soFar)>;
+
+    Signal<QImage> obtain(const QString& url, const Progress& onProgress);
     QString pathOf(const QString& url) const;
 
     QString _folder;

@@ -16,7 +16,6 @@ namespace mirovo {
 namespace {
 
 constexpr double unbounded = std::numeric_limits<double>::max();
-constexpr int maxDecodedMegabytes = 200;
 
 QImage clearImage(const QSize& pixels) {
     QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
@@ -98,7 +97,6 @@ QImage imageWithData(const QByteArray& bytes) {
     const QByteArray format = QImageReader::imageFormat(&buffer);
     if (format != "jpeg" && format != "png" && format != "gif")
         return {};
-    QImageReader::setAllocationLimit(maxDecodedMegabytes);
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(true);
     return reader.read();

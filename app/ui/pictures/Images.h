@@ -11,7 +11,7 @@ namespace mirovo {
 /// The picture `name`.svg, from whichever of the app's folders holds it; a null image when none does.
 QImage imageNamed(const QString& name);
 
-/// Decodes JPEG, PNG or GIF, turned upright. A null image for anything else, and for one too large for a phone.
+/// Decodes JPEG, PNG or GIF, turned upright. A null image for anything else, and for one beyond Qt's limit on size.
 QImage imageWithData(const QByteArray& bytes);
 /// `quality` runs from 0 to 1. What is clear becomes white.
 QByteArray jpegData(const QImage& image, double quality);

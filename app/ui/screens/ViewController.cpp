@@ -134,10 +134,11 @@ NavigationBar& ViewController::navigationBar() {
 }
 
 View* ViewController::navigationBarBackgroundView() {
-    NavigationController* navigation = navigationController();
-    if (!navigation)
-        return nullptr;
-    return _parent == navigation ? &navigationBar().backgroundView() : _parent->navigationBarBackgroundView();
+    // Remembered, because a popped screen has lost its container by the time that it hears of its disappearance.
+    if (const NavigationController* navigation = navigationController())
+        _barBackground =
+            _parent == navigation ? &navigationBar().backgroundView() : _parent->navigationBarBackgroundView();
+    return _barBackground;
 }
 
 void ViewController::presentViewController(const ScreenPtr& screen, bool animated, Completion completion) {

@@ -54,7 +54,7 @@ public:
     void setHidesBottomBarWhenPushed(bool hides) { _hidesBottomBar = hides; }
     /// Each screen has a bar of its own, so what it changes there needs no undoing.
     NavigationBar& navigationBar();
-    /// Hide it to make the bar clear. Null outside a navigation controller.
+    /// Hide it to make the bar clear. Null until it is asked for in a navigation controller.
     View* navigationBarBackgroundView();
 
     /// Shows `screen` over everything. Asked for during another move, it follows that.
@@ -125,6 +125,7 @@ private:
 
     QPointer<View> _view;
     QPointer<ScreenPage> _page;
+    QPointer<View> _barBackground;
     QPointer<QWidget> _animationScrollView;
     ViewController* _parent = nullptr;
     std::vector<ScreenPtr> _children;

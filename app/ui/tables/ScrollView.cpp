@@ -173,10 +173,11 @@ void ScrollView::glide(double velocity) {
     // A cubic curve starts at three times its mean speed.
     const auto duration = MainQueue::Duration(qRound(500 + std::abs(velocity) / 3));
     const double distance = velocity * double(duration.count()) / 1000 / 3;
-    _gliding = true;
     const auto step = [this, done = 0.0](double now) mutable {
         constexpr double overshoot = 40;
         const double target = _offset + now - std::exchange(done, now);
+        // Once the list barely moves, a touch is meant for what lies under it.
+        _gliding = std::abs(target - _offset) > 2;
         if (target != _offset)
             scrollByUser(std::clamp(target, minContentOffset() - overshoot, maxContentOffset() + overshoot) - _offset);
         if (clamped(_offset) != _offset)

@@ -146,6 +146,7 @@ TEST_F(Containers, EachScreenHasItsOwnBar) {
     EXPECT_THROW(user.back(), DriverError);
     EXPECT_EQ(b->view().height(), 667);
     b->popSelf();
+    EXPECT_NE(b->navigationBarBackgroundView(), nullptr);
     EXPECT_TRUE(user.sees("A"));
     EXPECT_TRUE(a->navigationBarBackgroundView()->isVisible());
 }

@@ -3,6 +3,7 @@
 #include "app/base/HttpClient.h"
 #include "app/ui/overlays/ProgressHUD.h"
 #include "app/ui/pickers/PickerWheel.h"
+#include "app/ui/pictures/ImageLoader.h"
 #include "app/ui/screens/MissingScreen.h"
 #include "app/ui/tables/ScrollView.h"
 #include "tests/app/support/driver/Sight.h"
@@ -201,8 +202,10 @@ void Driver::shot(const QString& path) {
 }
 
 void Driver::settle() {
-    waitUntil([this] { return !Animation::anyRunning() && !(_waitsForNetwork && requestsInFlight() > 0); },
-              "the app to settle");
+    const auto isBusy = [this] {
+        return Animation::anyRunning() || ImageLoader::isDecoding() || (_waitsForNetwork && requestsInFlight() > 0);
+    };
+    waitUntil([&] { return !isBusy(); }, "the app to settle");
 }
 
 void Driver::wait(MainQueue::Duration duration) {

@@ -21,7 +21,8 @@ public:
 /// after each step the driver lets the app settle: animations run out and requests are answered.
 class Driver {
 public:
-    /// Shows the window. With a test clock no real time passes for animations and timers.
+    /// Shows the window. With a test clock no real time passes for animations and timers: the driver
+    /// advances that clock while something moves, and in `wait`.
     explicit Driver(Window& window, TestClock* clock = nullptr);
 
     /// `index` chooses among several that can be reached, in reading order. What lies outside a scroll view is

@@ -1,0 +1,86 @@
+#include "tests/app/support/ScreenTest.h"
+
+namespace mirovo {
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Controls : public ScreenTest {};
+
+TEST_F(Controls, AButtonShowsTheFaceOfItsStateAndOnlyCodeSelectsIt) {
+    auto* button = new Button("关注");
+    button->setTitle("已关注", Button::Selected);
+    button->setImage(imageNamed("icn_arrow"));
+    pinToEdges(*button, window);
+    const support::Recorder touches(button->touchedDown());
+    user.tap("关注");
+    EXPECT_FALSE(button->isSelected());
+    EXPECT_EQ(touches.values.size(), 1u);
+
+    button->setSelected(true);
+    EXPECT_THAT(user.texts(), ElementsAre("已关注"));
+    EXPECT_EQ(button->image(), imageNamed("icn_arrow"));
+}
+
+TEST_F(Controls, AGridPlacesEqualItemsInRows) {
+    GridView grid;
+    std::vector<int> configured;
+    grid.configBlock = [&](GridView&, int index, QWidget&) { configured.push_back(index); };
+    grid.verticalInterval = 10;
+    grid.horizontalInterval = 4;
+    grid.resize(300, 0);
+    grid.setUsedItem(12);
+    EXPECT_EQ(grid.usedItem(), 9);
+    grid.setUsedItem(7);
+    grid.rebuildSubViews();
+    EXPECT_EQ(grid.views()[5]->geometry(), QRect(207, 97, 93, 94));
+    EXPECT_EQ(grid.height(), 288);
+
+    configured.clear();
+    grid.setUsedItem(2);
+    grid.updateConstraints();
+    grid.cellNibName = "ImageView";
+    grid.columnInRow = 0;
+    grid.setUsedItem(3);
+    grid.updateConstraints();
+    EXPECT_THAT(configured, ElementsAre(2));
+    EXPECT_NE(dynamic_cast<ImageView*>(grid.views()[2]), nullptr);
+    EXPECT_EQ(grid.views()[2]->geometry(), QRect(0, 608, 300, 300));
+
+    grid.setUsedItem(0);
+    grid.updateConstraints();
+    EXPECT_THAT(grid.views(), IsEmpty());
+}
+
+TEST_F(Controls, AParagraphIsAsHighAsItsLinesUpToItsLimit) {
+    LPLabel label;
+    label.resize(100, 10);
+    EXPECT_EQ(label.textHeight(), 0);
+    label.setText("一行");
+    const int line = label.textHeight();
+    label.setLineSpacing(3);
+    label.setText(QString(30, u'字'));
+    EXPECT_NEAR(label.textHeight(), 5 * line + 4 * 3, 3);
+    label.setMaxLineCount(2);
+    EXPECT_NEAR(label.textHeight(), 2 * line + 3, 1);
+    EXPECT_GT(textHeight(QString(60, 'w'), theme::font(), 100), 4 * line);
+}
+
+TEST_F(Controls, RoundCornersClipTheContent) {
+    View card;
+    auto* content = new View;
+    content->setBackgroundColor(Qt::red);
+    card.resize(60, 60);
+    pinToEdges(*content, card);
+    card.setBorderRadius(20);
+    QImage painted = createImageWithColor(Qt::white, card.rect());
+    card.render(&painted);
+    EXPECT_NE(painted.pixelColor(1, 1), Qt::red);
+    EXPECT_EQ(painted.pixelColor(30, 0), Qt::red);
+}
+
+} // namespace
+
+} // namespace mirovo

@@ -1,0 +1,137 @@
+#include "app/ui/pictures/Blur.h"
+#include "app/ui/pictures/ImageLoader.h"
+#include "tests/app/support/ScreenTest.h"
+#include "tests/app/support/ScriptedServer.h"
+#include "tests/support/TempDir.h"
+
+#include <QDir>
+#include <QRandomGenerator>
+#include <QTcpSocket>
+
+namespace mirovo {
+
+namespace {
+
+QImage plain(const QColor& color, int width = 40, int height = 40) {
+    return createImageWithColor(color, {5, 5, width, height});
+}
+
+TEST(Pictures, ResizingFitsTheBoxInPointsAndKeepsTheShape) {
+    EXPECT_EQ(resizeWithinWidth(plain(Qt::red, 200, 100), 100).size(), QSize(100, 50));
+    EXPECT_EQ(resizeWithinHeight(plain(Qt::red, 200, 100), 200).size(), QSize(400, 200));
+    EXPECT_EQ(resizeWithinWidth(plain(Qt::red, 300, 300), 100, 50).size(), QSize(50, 50));
+    EXPECT_EQ(resizeWithinWidth(plain(Qt::red, 3000, 1), 210, 210).size(), QSize(210, 1));
+
+    QImage fine = plain(Qt::red, 600, 300);
+    fine.setDevicePixelRatio(2);
+    EXPECT_EQ(resizeWithinWidth(fine, 105, 105).size(), QSize(210, 105));
+    EXPECT_EQ(resizeWithinWidth(fine, 105, 105).devicePixelRatio(), 2);
+}
+
+TEST(Pictures, BlurSpreadsEdgesWhereTheMaskAllows) {
+    EXPECT_EQ(blurBoxSize(10, 2), 39);
+    EXPECT_EQ(blurBoxSize(10, 3), 57);
+
+    QImage halves = plain(Qt::black, 200, 20);
+    QPainter(&halves).fillRect(100, 0, 100, 20, Qt::red);
+    const QImage blurred = imgWithBlur(halves);
+    EXPECT_EQ(blurred.pixelColor(0, 0), Qt::black);
+    EXPECT_EQ(blurred.pixelColor(199, 19), Qt::red);
+    EXPECT_NEAR(blurred.pixelColor(100, 10).red(), 128, 8);
+    EXPECT_EQ(imgBluredWithRadius(halves, 0, {}, 0), halves);
+    EXPECT_EQ(imgBluredWithRadius(halves, 10, {}, 1, plain(Qt::transparent)), halves);
+    EXPECT_EQ(imgBluredWithRadius(halves, 1, {}, 0).pixelColor(199, 0), QColor(54, 54, 54));
+    EXPECT_NEAR(imgWithAlpha(halves, 0.5, 0).pixelColor(0, 0).green(), 128, 1);
+}
+
+TEST(Pictures, OnlyPhotoFormatsAreDecoded) {
+    EXPECT_EQ(imageWithData(jpegData(plain(Qt::transparent), 0.7)).pixelColor(3, 3), Qt::white);
+    EXPECT_TRUE(imageWithData("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>").isNull());
+}
+
+class RemotePictures : public ScreenTest {
+protected:
+    QString url(const QString& name) const { return server.url(name).toString(); }
+    void serve(const QColor& color) { server.answer(pngData(plain(color)), "image/png"); }
+
+    support::ScriptedServer server;
+    const QImage placeholder = imageNamed("item_topic_default");
+};
+
+TEST_F(RemotePictures, AreFetchedOnceAndThenComeFromMemoryOrDisk) {
+    const support::TempDir temporary;
+    const QString folder = temporary.path().c_str();
+    ImageLoader loader(folder);
+    serve(Qt::red);
+    const support::Recorder other(loader.load(url("a")));
+    EXPECT_EQ(support::valueOf(loader.load(url("a"))).pixelColor(0, 0), Qt::red);
+    EXPECT_EQ(other.values.size(), 1u);
+    EXPECT_TRUE(support::Recorder(loader.load(url("a"))).completed);
+    EXPECT_EQ(support::valueOf(ImageLoader(folder).load(url("a"))).pixelColor(0, 0), Qt::red);
+    EXPECT_EQ(server.requests.size(), 1u);
+
+    serve(Qt::blue);
+    EXPECT_EQ(support::valueOf(ImageLoader(folder, 10).load(url("a"))).pixelColor(0, 0), Qt::blue);
+}
+
+TEST_F(RemotePictures, AFailureIsNotRememberedAndLocalFilesAreNotRead) {
+    ImageLoader& loader = ImageLoader::shared();
+    server.answer("<html>", "text/html");
+    support::errorOf(loader.load(url("b")));
+    serve(Qt::green);
+    EXPECT_EQ(support::valueOf(loader.load(url("b"))).pixelColor(0, 0), Qt::green);
+
+    const support::TempDir folder;
+    support::writeFile(folder / "own.png", pngData(plain(Qt::red)).toStdString());
+    support::errorOf(loader.load(QUrl::fromLocalFile((folder / "own.png").c_str()).toString()));
+}
+
+TEST_F(RemotePictures, ALateAnswerNeverReachesAViewThatShowsAnother) {
+    ImageView reused;
+    Button avatar;
+    serve(Qt::red);
+    reused.setImageWithUrl(url("c"), "item_topic_default");
+    avatar.setImageWithUrl(url("c"), "item_topic_default");
+    EXPECT_EQ(avatar.image(), placeholder);
+    reused.setImageWithUrl({}, "item_topic_default");
+    user.settle();
+    EXPECT_EQ(avatar.image().pixelColor(0, 0), Qt::red);
+    EXPECT_EQ(reused.image(), placeholder);
+}
+
+TEST_F(RemotePictures, APreviewEndsEmptyWhenNoPictureComes) {
+    ImageView view;
+    server.answer({}, "text/plain", 404);
+    view.setHearImageView(url("d"));
+    EXPECT_EQ(view.image(), placeholder);
+    user.settle();
+    EXPECT_TRUE(view.image().isNull());
+}
+
+TEST_F(RemotePictures, ALoadingPreviewSpinsAndShowsWhatHasArrived) {
+    QImage noise = plain(Qt::red, 200, 200);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(noise.bits()), noise.sizeInBytes() / 4);
+    const QByteArray photo = jpegData(noise, 0.9);
+    QTcpServer slow;
+    ASSERT_TRUE(slow.listen(QHostAddress::LocalHost));
+
+    ImageView view;
+    view.setLoadingImageView(QString("http://127.0.0.1:%1/e").arg(slow.serverPort()));
+    ASSERT_TRUE(support::runUntil([&] { return slow.hasPendingConnections(); }));
+    QTcpSocket* client = slow.nextPendingConnection();
+    ASSERT_TRUE(support::runUntil([&] { return client->bytesAvailable() > 0; }));
+    client->write("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(photo.size()) + "\r\n\r\n" +
+                  photo.left(9000));
+    ASSERT_TRUE(support::runUntil([&] { return view.image().size() == noise.size(); }));
+    const QWidget* spinner = view.findChild<QWidget*>();
+    EXPECT_FALSE(spinner->isHidden());
+
+    client->write(photo.mid(9000));
+    user.settle();
+    EXPECT_TRUE(spinner->isHidden());
+    EXPECT_EQ(view.image(), imageWithData(photo));
+}
+
+} // namespace
+
+} // namespace mirovo
