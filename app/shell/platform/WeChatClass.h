@@ -14,6 +14,9 @@ class ViewController;
 class WeChatClass : public Replaceable<WeChatClass> {
 public:
     static constexpr auto userInfoScope = "snsapi_userinfo";
+    /// The codes of the errors that the user brings about.
+    static constexpr int cancelled = -2;
+    static constexpr int refused = -4;
 
     virtual void registerApp(const QString& /*appId*/) {}
     virtual bool isInstalled() const { return false; }

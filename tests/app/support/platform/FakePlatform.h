@@ -32,7 +32,7 @@ struct FakeWeChat : Fake<WeChatClass> {
 
     bool installed = true;
     /// By default the user cancels.
-    Signal<QJsonObject> answer = Signal<QJsonObject>::fail({.domain = "用户取消授权", .code = -2});
+    Signal<QJsonObject> answer = Signal<QJsonObject>::fail({.domain = "用户取消授权", .code = cancelled});
 
     void registerApp(const QString& appId) override { note("wechat.register " + appId); }
     bool isInstalled() const override { return installed; }

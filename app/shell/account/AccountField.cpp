@@ -1,0 +1,43 @@
+#include "app/shell/account/AccountField.h"
+
+#include "app/ui/forms/Registry.h"
+#include "app/ui/pictures/Images.h"
+#include "app/ui/theme/Theme.h"
+
+namespace mirovo {
+
+namespace {
+
+constexpr int rowHeight = 52;
+constexpr int iconWidth = 20;
+constexpr int iconGap = 9;
+
+} // namespace
+
+AccountField::AccountField() {
+    setFixedHeight(rowHeight);
+    setTextMargins(iconWidth + iconGap, 0, 0, 0);
+    submitted().subscribe(this, [this] { focusNextChild(); });
+}
+
+void AccountField::setIcon(const QImage& icon) {
+    _litIcon = tinted(icon, theme::accent);
+    change(_icon, icon);
+}
+
+bool AccountField::setFormProperty(const FormProperty& property) {
+    if (!property.is("icon"))
+        return TextField::setFormProperty(property);
+    setIcon(property.as<QImage>());
+    return true;
+}
+
+void AccountField::paintEvent(QPaintEvent* event) {
+    TextField::paintEvent(event);
+    QPainter painter(this);
+    drawImage(painter, {0, 0, iconWidth, height()}, hasFocus() ? _litIcon : _icon, ContentMode::Center);
+}
+
+MIROVO_REGISTER(AccountField);
+
+} // namespace mirovo

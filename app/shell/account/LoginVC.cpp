@@ -1,0 +1,129 @@
+#include "app/base/Mapper.h"
+#include "app/base/Settings.h"
+#include "app/data/ModelCenter.h"
+#include "app/shell/account/ForgetPasswordVC.h"
+#include "app/shell/account/RegisterVC.h"
+#include "app/shell/bases/NibLoaderNavigationController.h"
+#include "app/shell/platform/SinaWeiboClass.h"
+#include "app/shell/platform/WeChatClass.h"
+
+namespace mirovo {
+
+namespace {
+
+/// WeChat may never answer. An answer that comes after the overlay has gone still counts.
+constexpr auto longestWeChatOverlay = 10s;
+
+bool hasCompleteProfile(const User& user) {
+    return !(user.nickName().isEmpty() && user.name().isEmpty()) && !user.avatar().isEmpty() &&
+           !user.city().isEmpty() && user.sex().isSet();
+}
+
+QJsonObject withWeChatSex(QJsonObject weiboUser) {
+    const int sex = weiboUser["sex"].toInt(-1);
+    weiboUser["sex"] = sex == 1 ? 1 : sex == 0 ? 2 : 0;
+    return weiboUser;
+}
+
+void tellWhy(const Error& error) {
+    HUDUtil::showTextView(nullptr, error.displayText());
+}
+
+} // namespace
+
+/// Signing in, by phone and password or through WeChat or Weibo. It is the root of a presented navigation controller,
+/// with which it is also registered as "Login".
+class LoginVC : public AccountScreen {
+public:
+    LoginVC() {
+        action("loginAction:", &LoginVC::loginAction);
+        action("registerAction:", [this] { push(loadFromNibFile<RegisterVC>()); });
+        action("forgetPasswordAciton:", [this] { push(loadFromNibFile<ForgetPasswordVC>()); });
+        action("wechatLoginAction:", &LoginVC::wechatLoginAction);
+        action("sinaLoginAction:", &LoginVC::sinaLoginAction);
+    }
+
+private:
+    void viewDidLoad() override {
+        navigationBar().setLeftButton({}, "icn_close", [this] { dismissViewController(); });
+        _phoneTextField->setLengthLimit(RegisterAndForgotVM::phoneLength);
+        _viewModel.phone.bind(_phoneTextField->textSignal());
+        _viewModel.password.bind(_passwordTextField->textSignal());
+        bindSubmitButton(*_loginBtn, _viewModel.validLoginButtonSignal());
+        // The first sight of the screen is not a grey one.
+        _loginBtn->setBackgroundColor(theme::accent);
+        keepAboveKeyboard(*_loginBtn);
+    }
+
+    void loginAction() {
+        submit(_viewModel.login().onError(alert("登录失败", "好的")), [this](const Ref<User>& user) {
+            dismissViewController();
+            if (!hasCompleteProfile(*user))
+                ModelCenter::sharedCenter().perfectinformationCommand.send();
+        });
+    }
+
+    void wechatLoginAction() {
+        _weChatOverlay = whileLoading(MainQueue::interval(longestWeChatOverlay).first()).listen();
+        const auto authorised = [this](const QJsonObject& user) {
+            _weChatOverlay.dispose();
+            loginWith({SocialType::WeChat, user["openid"].toString(), user});
+        };
+        const auto failed = [this](const Error& error) {
+            _weChatOverlay.dispose();
+            if (error.code != WeChatClass::cancelled && error.code != WeChatClass::refused)
+                tellWhy(error);
+        };
+        _authorisation = WeChatClass::shared()
+                             .sendAuth(WeChatClass::userInfoScope, "123", Settings::value(Settings::weChatAppId), *this)
+                             .listen(authorised, failed);
+    }
+
+    void sinaLoginAction() {
+        _authorisation = SinaWeiboClass::shared()
+                             .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::weiboRedirectUri))
+                             .listen([this](const WeiboAuthorization& answer) { weiboAnswered(answer); }, &tellWhy);
+    }
+
+    void weiboAnswered(const WeiboAuthorization& answer) {
+        const QString userId = textOf(answer.user["userId"]);
+        if (answer.code == WeiboAuthorization::granted)
+            _sinaDic = withWeChatSex(answer.user);
+        else if (answer.code != WeiboAuthorization::grantedWithoutProfile)
+            return;
+        else if (textOf(_sinaDic.value("userId")) != userId)
+            _sinaDic = {}; // It is another person's.
+        loginWith({SocialType::Weibo, userId, _sinaDic});
+    }
+
+    /// Whatever goes wrong, the account is taken to be new to the service.
+    void loginWith(const SocialAccount& account) {
+        submit(User::loginWithTheThirdWithType(account.type, account.openId, ModelCenter::sharedCenter().channelId())
+                   .onError([this, account] { push(loadFromNibFile<RegisterVC>(account)); })
+                   .flatMap([this](const Ref<User>& user) { return fetchProfile(*user); }));
+    }
+
+    Signal<Ref<User>> fetchProfile(User& user) {
+        return user.userInfo()
+            .onError([] { HUDUtil::showTextView(nullptr, "获取数据失败,请重新登录"); })
+            .onSuccess([this] {
+                dismissViewController();
+                ModelCenter::sharedCenter().loginSignal.send(true);
+            });
+    }
+
+    Outlet<TextField> _phoneTextField{this, "phoneTextField"};
+    Outlet<TextField> _passwordTextField{this, "passwordTextField"};
+    Outlet<Button> _loginBtn{this, "loginBtn"};
+    RegisterAndForgotVM _viewModel;
+    /// The profile of the last Weibo account that gave one.
+    QJsonObject _sinaDic;
+    Disposable _weChatOverlay;
+    Disposable _authorisation;
+};
+
+MIROVO_REGISTER(LoginVC);
+[[maybe_unused]] static const bool isLoginRegistered =
+    Registry::addScreen("Login", [] { return std::make_shared<NibLoaderNavigationController>("LoginVC"); });
+
+} // namespace mirovo
