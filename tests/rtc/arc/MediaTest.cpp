@@ -1,3 +1,4 @@
+#include "Common/ObjectId.h"
 #include "peers/cloud/media/MediaService.h"
 #include "rtc/arc/ArcMedia.h"
 #include "rtc/arc/ArcTask.h"
@@ -99,8 +100,7 @@ protected:
         EXPECT_TRUE(eventually([&] { return ours->maySend && theirs->maySend; }));
     }
 
-    peers::MediaService service{&cloud.application()};
-    const std::array<Handle<peers::MediaEndpoint>, 2> endpoints = service.openRelay();
+    const std::array<Handle<peers::MediaEndpoint>, 2> endpoints = cloud.media().openRelay();
     const Handle<Inbox> ours = makeHandle<Inbox>(), theirs = makeHandle<Inbox>();
     ARC_MC_ID id = ARC_MC_NONE;
     Handle<Client::MediaSession> peer;
@@ -120,8 +120,9 @@ TEST_F(Media, CarriesDatagramsAndFilesBothWays) {
     peer->sendFileData(File, Stream("a file"s));
     EXPECT_TRUE(eventually([&] { return theirs->file() == first + second && ours->file() == "a file"; }));
 
-    EXPECT_EQ(Arc_McGetSts(id, "EpAddr"), "127.0.0.1");
-    EXPECT_EQ(Arc_McGetSts(id, "CpAddr"), "127.0.0.1");
+    const std::string host = Common::ObjectId(endpoints[0]->objectId()).endpoints.at(0).host.str();
+    EXPECT_EQ(Arc_McGetSts(id, "EpAddr"), host);
+    EXPECT_EQ(Arc_McGetSts(id, "CpAddr"), host);
     EXPECT_EQ(Arc_McGetSts(id, "Other"), std::nullopt);
     EXPECT_TRUE(Arc_McGetReport(id));
 
@@ -169,6 +170,7 @@ TEST_F(Media, KeepsThePacketsOfTwoSendersApart) {
 
 TEST_F(Media, RefusesWhatCannotWork) {
     EXPECT_EQ(send(Audio, "not connected"), ZOS_FAILED);
+    EXPECT_EQ(Arc_McGetSts(id, "EpAddr"), "");
     connect();
     const std::pair<int, const char*> refusals[] = {
         {Arc_McAddStrm(id, 7, false, ours->receiver()), "McAddStrm invalid type 7."},

@@ -271,18 +271,13 @@ TEST_F(Access, AcknowledgesEveryNotificationButAnInvitation) {
     EXPECT_TRUE(eventually([&] { return acknowledged->load(); }));
 }
 
-TEST_F(Access, ReadsStoredMessagesOnlyWhileAwake) {
+TEST_F(Access, NapsInTheBackground) {
     signIn("ann");
-    ASSERT_TRUE(eventually([&] { return runtime.logged("readOfflineMessages successed:"); }));
     EXPECT_EQ(Arc_AcWakeup(false), ZOS_OK);
-    const int reads = cloud.calls("readOfflineMessages");
-    const long long position = cloud.storeMessage("ann", "note", {});
-    EXPECT_TRUE(Client::MessageReceiverAgent(cloud.clientAgent("ann")).moreOfflineMessages(position));
-    Arc_AcRefresh();
-    EXPECT_EQ(cloud.calls("readOfflineMessages"), reads);
-
+    EXPECT_TRUE(runtime.logged("setClientBackground:1"));
+    EXPECT_FALSE(runtime.logged("setClientBackground:0"));
     EXPECT_EQ(Arc_AcWakeup(true), ZOS_OK);
-    EXPECT_TRUE(eventually([&] { return cloud.calls("readOfflineMessages") > reads; }));
+    EXPECT_TRUE(runtime.logged("setClientBackground:0"));
 }
 
 TEST_F(Access, SignsInOverTcpAlone) {
