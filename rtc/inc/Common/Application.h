@@ -10,6 +10,12 @@ class Adapter;
 class Connection;
 class NetDriver;
 class ObjectAgent;
+class ObjectEvictor;
+class ObjectLoader;
+class ReplicaListener;
+class ReplicaManager;
+class TextDispatcher;
+class TextSender;
 struct ObjectId;
 
 /// Lives by the application's rhythm. No lock of the framework's data is held while it is called.
@@ -58,6 +64,13 @@ public:
     virtual Handle<ObjectAgent> createAgent(const String& objectId, bool cached) = 0;
     virtual Handle<ObjectAgent> createAgent(const ObjectId& objectId, bool cached) = 0;
     virtual Handle<Connection> createConnection(const String& protocol, int zipThreshold) = 0;
+    /// Both live until they are closed, at the latest with the application. Empty when the name is taken.
+    virtual Handle<ObjectEvictor> createEvictor(const String& name, const Handle<ObjectLoader>& loader) = 0;
+    /// `form` is `StreamXml` or `StreamJson`.
+    virtual Handle<TextDispatcher> createDispatcher(const String& name, int form, const Handle<TextSender>& sender) = 0;
+    /// Before the activation: joins its group of 2 to 64, on the adapter "Replica". With `direct` the members are at
+    /// "Replica.Group.Endpoints<index>", else the locator finds them. Without a listener, syncing takes no time.
+    virtual Handle<ReplicaManager> openReplica(const Handle<ReplicaListener>& listener, bool direct) = 0;
     /// For a change of network: the next calls open new ones.
     virtual void closeConnections() = 0;
     /// Draws a new identity for the "__magic" by which servers recognise a repeated request.

@@ -8,6 +8,8 @@ struct Rooms final : ServerLocator {
     void locate(const ObjectId& id, const Handle<ServerLocateResult>& result) override {
         if (id.identity == "broken")
             throw Exception("out of order");
+        if (id.identity == "burnt")
+            throw std::runtime_error("on fire");
         if (id.identity == "open")
             result->onLocated(makeHandle<Echo>("a room"), false, "");
         else
@@ -60,6 +62,7 @@ TEST_F(Adapters, RouteARequestByAdapterCategoryAndIdentity) {
         {"room/shut", "no such room", "no such room"},
         {"room/moved", "server-error:object not found", "server-error:object not found"},
         {"room/broken", "out of order", "out of order"},
+        {"room/burnt", "server-error:on fire", "server-error:on fire"},
         {"hall/echo", "server-error:object not found", "the porter"},
         {"nobody", "server-error:object not found", "the porter"},
         {"echo@Server.Other", "server-error:invalid adapter", "the porter"},

@@ -8,23 +8,6 @@ using testing::ElementsAre;
 
 namespace {
 
-/// Texts that several threads add to.
-class Diary {
-public:
-    void add(const String& entry) {
-        std::lock_guard lock(_mutex);
-        _entries.push_back(entry.str());
-    }
-    std::vector<std::string> entries() {
-        std::lock_guard lock(_mutex);
-        return _entries;
-    }
-
-private:
-    std::mutex _mutex;
-    std::vector<std::string> _entries;
-};
-
 struct Scheduler final : AppScheduler, Diary {
     bool onActivate() override { return add("activate"), willing; }
     void onDeactivate() override { add("deactivate"); }
@@ -126,6 +109,53 @@ TEST(Application, TakesItsSchedulersThroughItsLife) {
     EXPECT_FALSE(application->getNetDriver());
 }
 
+TEST(Application, UndoesAFailedActivationWhileACompletionRefreshes) {
+    struct Unwilling final : AppScheduler {
+        bool onActivate() override {
+            const auto onAnswer = [this](int, const Handle<IputStream>&) { application->refresh(), ++refreshed; };
+            EchoAgent(application->createAgent("nobody", false)).echo_begin(makeAsync(onAnswer), "");
+            return false;
+        }
+        Application* application = nullptr;
+        std::atomic<int> refreshed = 0;
+    };
+    const Handle<Application> application = Application::create("App");
+    const Handle<Unwilling> scheduler = makeHandle<Unwilling>();
+    scheduler->application = application.get();
+    application->addScheduler(scheduler);
+    EXPECT_FALSE(application->activate());
+    EXPECT_EQ(scheduler->refreshed, 1);
+}
+
+TEST(Application, FetchesItsConfigurationAgainWhenItChangesUnderAFetch) {
+    struct Server final : ConfigServerServer {
+        void getConfigs_begin(const Handle<ServerCall>& call, const String&) override {
+            if (fetches++ == 0)
+                slow = call;
+            else
+                getConfigs_end(call, true, {{"Greeting", "new"}});
+        }
+        bool updateChanges(const Handle<ServerCall>&, const String&, const long long& known, StrSet& keys,
+                           long long& version) override {
+            version = 1;
+            if (known == 0)
+                keys = {"Server.Config"};
+            else if (const Handle<ServerCall> call = std::move(slow))
+                getConfigs_end(call, true, {{"Greeting", "stale"}});
+            return true;
+        }
+        std::atomic<int> fetches = 0;
+        Handle<ServerCall> slow;
+    };
+    rtc::DrivenClock clock(rtc::DrivenClock::Running);
+    const support::TempDir folder;
+    std::filesystem::current_path(folder.path());
+    TestApplication home("Home");
+    const String id = home.serve("Main", "Config", makeHandle<Server>())->getObjectIdText("Config", "");
+    TestApplication application("App", {{"Config.Server", id}});
+    EXPECT_TRUE(eventually([&] { return setting(*application, "Greeting") == "new"; }, [&] { clock.advance(20ms); }));
+}
+
 TEST(Application, FollowsItsConfigurationServerAndRemembersIt) {
     struct Server final : ConfigServerServer {
         bool getConfigs(const Handle<ServerCall>&, const String& application, StrStrMap& config) override {
@@ -142,7 +172,10 @@ TEST(Application, FollowsItsConfigurationServerAndRemembersIt) {
         std::atomic<bool> changed = false;
     };
     struct Listener final : ConfigListener, Diary {
-        void onConfigChanged(const String& key) override { add(key); }
+        void onConfigChanged(const String& key) override {
+            add(key);
+            throw Exception("costs nobody else their news");
+        }
     };
 
     rtc::DrivenClock clock(rtc::DrivenClock::Running);

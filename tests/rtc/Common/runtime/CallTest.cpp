@@ -178,7 +178,10 @@ TEST_F(Call, OutlastsAPeerThatRestarts) {
 TEST_F(Call, MovesToANewConnectionWhenTheNetworkChanges) {
     struct Watcher final : AgentListener {
         void onSendRequest(const Handle<ObjectAgent>&, const String&) override { ++requests; }
-        void onChangeConnection(const Handle<ObjectAgent>&, const Handle<Connection>&) override { ++connections; }
+        void onChangeConnection(const Handle<ObjectAgent>&, const Handle<Connection>&) override {
+            ++connections;
+            throw Exception("neither loses the call nor ends a processor");
+        }
         std::atomic<int> requests = 0, connections = 0;
     };
     const Handle<Watcher> watcher = makeHandle<Watcher>();

@@ -75,6 +75,23 @@ inline std::string whoAnswers(const EchoAgent& agent) {
     return agent.echo("", answer) ? answer.str() : getLastReason().str();
 }
 
+/// Texts that several threads add to.
+class Diary {
+public:
+    void add(const String& entry) {
+        std::lock_guard lock(_mutex);
+        _entries.push_back(entry.str());
+    }
+    std::vector<std::string> entries() {
+        std::lock_guard lock(_mutex);
+        return _entries;
+    }
+
+private:
+    std::mutex _mutex;
+    std::vector<std::string> _entries;
+};
+
 /// Keeps how a call ended.
 struct Ending final : AgentAsync {
     void cmdResult(int code, const Handle<IputStream>& reply, const Handle<Shared>&) override {

@@ -4,6 +4,7 @@
 #include "Common/Application.h"
 #include "Common/Log.h"
 #include "Common/Result.h"
+#include "rtc/src/Common/runtime/Shielded.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
@@ -126,11 +127,9 @@ void AdapterI::onRecvRequest(const ObjectId& id, const Handle<ServerCallI>& call
         if (const Handle<ServerLocator> locator = find(_locators, id.categories.front())) {
             // In a job, where it may block without holding up the connection.
             return _manager->events()->post([self = Handle(this), locator, id, call] {
-                try {
-                    locator->locate(id, makeHandle<ServerLocateResultI>(self, call));
-                } catch (const Exception& failure) {
-                    call->throwException(OutcomeException, failure);
-                }
+                const auto result = makeHandle<ServerLocateResultI>(self, call);
+                if (const auto failure = failureFrom([&] { locator->locate(id, result); }))
+                    call->throwException(OutcomeException, *failure);
             });
         }
     }

@@ -1,10 +1,11 @@
 #include "rtc/src/Common/runtime/agents/ObjectAgentI.h"
 
 #include "Common/Net.h"
-#include "Common/Sync.h"
 #include "Common/Time.h"
+#include "rtc/src/Common/runtime/Shielded.h"
 #include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
+#include "rtc/src/Common/runtime/agents/AgentBasics.h"
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
 #include "rtc/src/Common/runtime/agents/EndpointListI.h"
 #include "rtc/src/Common/runtime/locating/LocateManagerI.h"
@@ -21,27 +22,6 @@ constexpr unsigned CancelDuration = 3'600'000;
 constexpr unsigned ResolveRetry = 1000;
 constexpr unsigned NamesHold = 1'800'000;
 constexpr unsigned AddressesHold = INT_MAX;
-
-/// The completion of a synchronous call.
-class SyncAgentCall final : public AgentAsync {
-public:
-    void cmdResult(int result, const Handle<IputStream>& reply, const Handle<Shared>&) override {
-        _reply = reply;
-        _result = result;
-        _done.set();
-    }
-
-    int wait(Handle<IputStream>& reply) {
-        _done.wait();
-        reply = _reply;
-        return _result;
-    }
-
-private:
-    Event _done;
-    int _result = -1;
-    Handle<IputStream> _reply;
-};
 
 ObjectId withoutOwnCloud(ObjectId id, const String& cloudId) {
     if (id.suffix == cloudId)
@@ -92,7 +72,7 @@ Handle<Connection> ObjectAgentI::getConnection() {
 }
 
 void ObjectAgentI::setTimeout(int seconds) {
-    _timeout = seconds == 0 ? 0 : std::clamp(seconds, 6, INT_MAX / 1000) * 1000;
+    _timeout = agentTimeout(seconds);
 }
 
 void ObjectAgentI::setNetworkErrorRetry(int seconds) {
@@ -147,8 +127,7 @@ int ObjectAgentI::callSync(const String& command, const Handle<OputStream>& requ
         announce(command);
     const Handle<SyncAgentCall> waiter = makeHandle<SyncAgentCall>();
     call(waiter, command, request, params, {}, AgentCallI::AtOnce);
-    const int result = waiter->wait(reply);
-    return checkResult(result, reply);
+    return waiter->wait(reply);
 }
 
 void ObjectAgentI::callAsync(const Handle<AgentAsync>& async, const String& command, const Handle<OputStream>& request,
@@ -169,11 +148,7 @@ void ObjectAgentI::call(const Handle<AgentAsync>& async, const String& command, 
     if (_manager->events().isStopped())
         return callAsyncException(async, Exception("agent-error:application shut down"), userData);
 
-    StrStrMap merged;
-    if (const Handle<CallParams> defaults = _params)
-        defaults->getParams(merged);
-    if (params)
-        params->getParams(merged);
+    StrStrMap merged = mergeParams(_params, params);
     merged["id"] = _idText;
     if (_localAdapter)
         return _localAdapter->localCall(_id, async, command, request->getStream(), std::move(merged), userData);
@@ -230,7 +205,7 @@ void ObjectAgentI::setConnection(const Handle<ConnectionI>& connection) {
         _connection = connection;
     }
     if (const Handle<AgentListener> listener = _listener)
-        listener->onChangeConnection(this, connection);
+        shielded("AgentListener::onChangeConnection", [&] { listener->onChangeConnection(this, connection); });
 }
 
 void ObjectAgentI::dropStale() {

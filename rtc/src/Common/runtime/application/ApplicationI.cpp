@@ -10,7 +10,10 @@
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
 #include "rtc/src/Common/runtime/application/ConfigServerClient.h"
 #include "rtc/src/Common/runtime/application/Settings.h"
+#include "rtc/src/Common/runtime/evictors/EvictorManagerI.h"
 #include "rtc/src/Common/runtime/locating/LocateManagerI.h"
+#include "rtc/src/Common/runtime/replicas/ReplicaManagerI.h"
+#include "rtc/src/Common/runtime/text/DispatcherManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
@@ -18,6 +21,8 @@
 
 namespace Common {
 namespace {
+
+constexpr int MaxReplicas = 64;
 
 bool handOut(const std::optional<String>& found, String& value) {
     if (found)
@@ -38,7 +43,7 @@ Handle<Application> Application::create(const String& name, const StrStrMap& con
     try {
         return makeHandle<ApplicationI>(makeHandle<AppContext>(name, config, groupCount, groupIndex), configFile,
                                         driver);
-    } catch (const Exception&) {
+    } catch (const std::exception&) {
         return nullptr;
     }
 }
@@ -65,6 +70,8 @@ ApplicationI::ApplicationI(const Handle<AppContext>& context, const String& conf
     _locating = makeHandle<LocateManagerI>(context, _connections);
     _adapters = makeHandle<AdapterManagerI>(context, _driver, _events, _connections, _locating);
     _agents = makeHandle<AgentManagerI>(context, _driver, _events, _connections, _locating, _adapters);
+    _evictors = makeHandle<EvictorManagerI>(context);
+    _dispatchers = makeHandle<DispatcherManagerI>(_agents);
     _locating->open(_agents);
     _configServer =
         makeHandle<ConfigServerClient>(context, _settings, configServer ? createAgent(*configServer, true) : nullptr);
@@ -119,6 +126,35 @@ Handle<ObjectAgent> ApplicationI::createAgent(const ObjectId& objectId, bool cac
 
 Handle<Connection> ApplicationI::createConnection(const String& protocol, int zipThreshold) {
     return _connections->createConnection(protocol, zipThreshold);
+}
+
+Handle<ObjectEvictor> ApplicationI::createEvictor(const String& name, const Handle<ObjectLoader>& loader) {
+    return _evictors->createEvictor(name, loader);
+}
+
+Handle<TextDispatcher> ApplicationI::createDispatcher(const String& name, int form, const Handle<TextSender>& sender) {
+    return _dispatchers->createDispatcher(name, form, sender);
+}
+
+Handle<ReplicaManager> ApplicationI::openReplica(const Handle<ReplicaListener>& listener, bool direct) {
+    const auto refuse = [](const String& why) {
+        log(LogError, "Common", "ApplicationI::openReplica " + why);
+        return nullptr;
+    };
+    std::lock_guard pass(_passMutex);
+    if (_begun)
+        return refuse("already activated");
+    if (_context->groupCount < 2 || _context->groupCount > MaxReplicas)
+        return refuse("invalid groupCount:" + String(_context->groupCount));
+
+    if (const Handle<ReplicaManagerI> replaced = std::move(_replica))
+        replaced->close();
+    try {
+        _replica = ReplicaManagerI::open(_agents, listener, direct);
+        return _replica;
+    } catch (const Exception& failure) {
+        return refuse("reason:" + failure.reason() + " location:" + failure.location());
+    }
 }
 
 void ApplicationI::closeConnections() {

@@ -14,8 +14,11 @@ class AdapterManagerI;
 class AgentManagerI;
 class ConfigServerClient;
 class ConnectionManagerI;
+class DispatcherManagerI;
 class EventManagerI;
+class EvictorManagerI;
 class LocateManagerI;
+class ReplicaManagerI;
 class Settings;
 struct AppContext;
 
@@ -40,6 +43,9 @@ public:
     Handle<ObjectAgent> createAgent(const String& objectId, bool cached) override;
     Handle<ObjectAgent> createAgent(const ObjectId& objectId, bool cached) override;
     Handle<Connection> createConnection(const String& protocol, int zipThreshold) override;
+    Handle<ObjectEvictor> createEvictor(const String& name, const Handle<ObjectLoader>& loader) override;
+    Handle<TextDispatcher> createDispatcher(const String& name, int form, const Handle<TextSender>& sender) override;
+    Handle<ReplicaManager> openReplica(const Handle<ReplicaListener>& listener, bool direct) override;
     void closeConnections() override;
     void setCallMagic(const String& seed) override;
     Handle<NetDriver> getNetDriver() override { return _ownsDriver && isShutdown() ? nullptr : _driver; }
@@ -95,6 +101,8 @@ private:
     Handle<LocateManagerI> _locating;
     Handle<AdapterManagerI> _adapters;
     Handle<AgentManagerI> _agents;
+    Handle<EvictorManagerI> _evictors;
+    Handle<DispatcherManagerI> _dispatchers;
     Handle<Settings> _settings;
     Handle<ConfigServerClient> _configServer;
 
@@ -108,8 +116,9 @@ private:
     std::atomic<State> _state = Inactive;
     Schedulers _schedulers;
 
-    RecMutex _passMutex;      ///< lets one thread at a time call the schedulers and do the slow work
-    bool _everActive = false; ///< from then on, being inactive means being on the way down
+    RecMutex _passMutex;              ///< lets one thread at a time call the schedulers and do the slow work
+    bool _begun = false;              ///< from the start of an activation on, unless that fails and has been undone
+    Handle<ReplicaManagerI> _replica; ///< changed under this lock, copied without
     ConfigFile _configFile;
     std::optional<unsigned> _slowPassTicks;
 };

@@ -8,7 +8,10 @@
 #include "rtc/src/Common/runtime/application/ApplicationI.h"
 #include "rtc/src/Common/runtime/application/ConfigServerClient.h"
 #include "rtc/src/Common/runtime/application/Settings.h"
+#include "rtc/src/Common/runtime/evictors/EvictorManagerI.h"
 #include "rtc/src/Common/runtime/locating/LocateManagerI.h"
+#include "rtc/src/Common/runtime/replicas/ReplicaManagerI.h"
+#include "rtc/src/Common/runtime/text/DispatcherManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
@@ -72,23 +75,25 @@ ApplicationI::Schedulers ApplicationI::schedulers() {
 }
 
 bool ApplicationI::activate() {
-    std::lock_guard pass(_passMutex);
-    std::unique_lock lock(_mutex);
-    if (_state != Inactive || _everActive) {
-        lock.unlock();
+    std::unique_lock pass(_passMutex);
+    if (std::exchange(_begun, true)) {
         log(LogError, "Common", "ApplicationI::activate invalid state");
         return false;
     }
+    std::unique_lock lock(_mutex);
     _state = Active;
     const Schedulers present = _schedulers;
     lock.unlock();
 
     const auto schedule = [self = Handle<ApplicationI>(this)] { self->schedulerThread(); };
     if (!activateParts(present) || !createThread(0, schedule)) {
+        // Without the lock, because a completion that the deactivation waits for may call `refresh`.
+        pass.unlock();
         deactivate();
+        pass.lock();
+        _begun = false;
         return false;
     }
-    _everActive = true;
     _settings->setAgents(_agents);
     _settings->apply();
     return true;
@@ -99,11 +104,14 @@ bool ApplicationI::activateParts(const Schedulers& schedulers) {
     _events->activate();
     _connections->activate(_agents);
     _agents->openRestarts();
+    _dispatchers->activate();
     _slowPassTicks.reset();
     updateConfigs(schedulers);
     if (!_adapters->activate())
         return false;
     _managerThread = std::thread([this] { managerThread(); });
+    if (_replica && !_replica->activate())
+        return false;
     return std::all_of(schedulers.begin(), schedulers.end(), activates);
 }
 
@@ -146,6 +154,10 @@ void ApplicationI::schdManagers() {
     _connections->schd();
     _locating->schd();
     _agents->schd();
+    _evictors->schd();
+    _dispatchers->schd();
+    if (const Handle<ReplicaManagerI> replica = _replica)
+        replica->schd();
 }
 
 void ApplicationI::schdSchedulers() {
@@ -173,6 +185,10 @@ void ApplicationI::updateConfigs(const Schedulers& schedulers) {
     _locating->updateStatistics();
     _adapters->updateStatistics();
     _agents->updateStatistics();
+    _evictors->updateStatistics();
+    _dispatchers->updateStatistics();
+    if (_replica)
+        _replica->updateStatistics();
     tellAll(schedulers, &AppScheduler::onUpdateConfigs);
     _configServer->poll();
 
@@ -183,8 +199,8 @@ void ApplicationI::updateConfigs(const Schedulers& schedulers) {
     statistics.set("Network.RecvAvgPkts", _driver->getRecvAvgPkts());
 }
 
-// The schedulers wind down while calls still go out. Then every call that is left gets its result: those that wait to
-// start again, and those of the connections, which need the processors for it.
+// The schedulers and the replica wind down while calls still go out. Then every call that is left gets its result:
+// those that wait for a text or to start again, and those of the connections, which need the processors for it.
 void ApplicationI::deactivate() {
     {
         std::lock_guard lock(_mutex);
@@ -192,11 +208,14 @@ void ApplicationI::deactivate() {
     }
     _settings->setAgents(nullptr);
     tellAll(schedulers(), &AppScheduler::onDeactivate);
+    if (_replica)
+        _replica->deactivate();
 
     if (_managerThread.joinable()) {
         _stopManager.set();
         _managerThread.join();
     }
+    _dispatchers->deactivate();
     _agents->closeRestarts();
     _connections->deactivate();
     _events->shutdown();
@@ -223,6 +242,8 @@ void ApplicationI::doShutdown() {
 
 // Agents and connections that others still hold keep their managers, which by then hold nothing.
 void ApplicationI::closeManagers() {
+    if (_replica)
+        _replica->close();
     if (_ownsDriver)
         _driver->close();
     _configServer->close();
@@ -231,6 +252,8 @@ void ApplicationI::closeManagers() {
     _locating->close();
     _connections->close();
     _events->close();
+    _evictors->closeAll();
+    _dispatchers->closeAll();
 }
 
 } // namespace Common

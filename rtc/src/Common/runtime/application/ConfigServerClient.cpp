@@ -2,6 +2,7 @@
 
 #include "Common/Application.h"
 #include "Common/FrameworkAgents.h"
+#include "rtc/src/Common/runtime/Shielded.h"
 #include "rtc/src/Common/runtime/application/ConfigFile.h"
 #include "rtc/src/Common/runtime/application/Settings.h"
 #include "rtc/src/Common/transport/AppContext.h"
@@ -13,8 +14,6 @@
 namespace Common {
 namespace {
 
-constexpr int XmlForm = 1;
-
 String cachePath(const AppContext& context) {
     return context.fullName + "_cfg.xml";
 }
@@ -24,7 +23,7 @@ void writeCache(const AppContext& context, StrStrMap values) {
     if (!isXmlName(context.fullName))
         return;
     std::erase_if(values, [](const auto& entry) { return !isXmlName(entry.first); });
-    const Handle<OputStream> out = OputStream::create(XmlForm);
+    const Handle<OputStream> out = OputStream::create(StreamXml);
     textWrite(*out, context.fullName, values);
 
     // For its owner alone: the locator's passwords may be among the values.
@@ -39,7 +38,7 @@ void writeCache(const AppContext& context, StrStrMap values) {
 void ConfigServerClient::readCache(AppContext& context) {
     const std::optional<String> text = readWholeFile(cachePath(context));
     try {
-        if (StrStrMap values; text && textRead(*IputStream::create(XmlForm, *text), context.fullName, values))
+        if (StrStrMap values; text && textRead(*IputStream::create(StreamXml, *text), context.fullName, values))
             context.config.replaceServerValues(values);
     } catch (const Exception&) {
         // The server's next answer replaces a broken copy.
@@ -59,12 +58,14 @@ void ConfigServerClient::poll() {
         fetchChanges();
 }
 
+// The need is struck off before asking, so that a change which is reported meanwhile calls for another fetch.
 void ConfigServerClient::fetchAll() {
+    _needsAll = false;
     const auto onAnswer = [this, self = Handle<Shared>(this)](int result, const Handle<IputStream>& reply) {
-        if (StrStrMap values; ConfigServerAgent::getConfigs_end(result, reply, values)) {
-            _needsAll = false;
+        if (StrStrMap values; ConfigServerAgent::getConfigs_end(result, reply, values))
             applyServerConfigs(values);
-        }
+        else
+            _needsAll = true;
         _fetchingAll = false;
     };
     ConfigServerAgent(_agent).getConfigs_begin(makeAsync(onAnswer), _context->fullName);
@@ -74,13 +75,11 @@ void ConfigServerClient::fetchChanges() {
     const auto onAnswer = [this, self = Handle<Shared>(this)](int result, const Handle<IputStream>& reply) {
         StrSet keys;
         long long version = 0;
-        const bool answered = ConfigServerAgent::updateChanges_end(result, reply, keys, version);
-        if (answered)
+        if (ConfigServerAgent::updateChanges_end(result, reply, keys, version)) {
             _version = version;
-        // Before the listeners are told: one that throws must not end the polling.
-        _fetchingChanges = false;
-        if (answered)
             notifyConfigChanges(keys);
+        }
+        _fetchingChanges = false;
     };
     ConfigServerAgent(_agent).updateChanges_begin(makeAsync(onAnswer), _context->fullName, _version);
 }
@@ -99,7 +98,7 @@ void ConfigServerClient::notifyConfigChanges(const StrSet& keys) {
             continue;
         }
         for (const Handle<ConfigListener>& listener : nearestListeners(key))
-            listener->onConfigChanged(key);
+            shielded("ConfigListener::onConfigChanged", [&] { listener->onConfigChanged(key); });
     }
 }
 
