@@ -161,12 +161,14 @@ void ScrollView::scrollByUser(double distance) {
     const auto seesFooter = [this] {
         return _offset >= std::max(0.0, maxContentOffset() - RefreshControl::controlHeight);
     };
-    _mayLoadMore |= !seesFooter();
+    _mayLoadMore |= !seesFooter() || contentHeight() != _heightAtLastLoad;
     moveTo(_offset + distance);
     flashIndicator();
     const bool isReady = _footer && !isEmpty() && _footer->state() == RefreshControl::State::Idle;
-    if (isReady && distance >= 0 && seesFooter() && std::exchange(_mayLoadMore, false))
+    if (isReady && distance >= 0 && seesFooter() && std::exchange(_mayLoadMore, false)) {
+        _heightAtLastLoad = contentHeight();
         _footer->beginRefreshing();
+    }
 }
 
 void ScrollView::glide(double velocity) {

@@ -62,8 +62,9 @@ private:
     int _contentHeight = 0;
     bool _dragging = false;
     bool _gliding = false;
-    /// The footer begins once for each time that the user comes to it.
+    /// The footer begins once for each time that the user comes to it, or to the place that a new page moved it to.
     bool _mayLoadMore = true;
+    int _heightAtLastLoad = 0;
     View* _indicator;
     RefreshControl* _header = nullptr;
     RefreshControl* _footer = nullptr;

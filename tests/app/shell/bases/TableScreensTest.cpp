@@ -93,7 +93,7 @@ TEST_F(PagedScreen, ContinuesUntilAnEmptyPageAndStartsOverAtAPull) {
     user.scrollToEnd();
     EXPECT_TRUE(user.sees("正在加载…"));
     shot("list-loading-more");
-    list->answer(3);
+    list->answer(1);
     EXPECT_TRUE(user.sees("第2页 第1行"));
     user.scrollToEnd();
     list->answer(0);
@@ -101,7 +101,7 @@ TEST_F(PagedScreen, ContinuesUntilAnEmptyPageAndStartsOverAtAPull) {
     user.scrollToEnd();
     EXPECT_TRUE(user.sees("没有更多了"));
     EXPECT_EQ(list->currentPage(), 3);
-    EXPECT_EQ(list->tableView->numberOfRows(), 23);
+    EXPECT_EQ(list->tableView->numberOfRows(), 21);
 
     user.pullToRefresh();
     EXPECT_TRUE(user.sees("正在刷新…"));
