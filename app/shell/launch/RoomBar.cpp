@@ -3,6 +3,7 @@
 #include "app/data/Room.h"
 #include "app/shell/platform/RoomService.h"
 #include "app/ui/containers/TabBar.h"
+#include "app/ui/overlays/Question.h"
 #include "app/ui/screens/Window.h"
 
 #include <QVBoxLayout>
@@ -67,6 +68,7 @@ void RoomBar::install() {
     column->setSizeConstraint(QLayout::SetNoConstraint);
     column->setContentsMargins(0, 0, 0, TabBar::barHeight);
     column->addWidget(_stickerView.get(), 0, Qt::AlignBottom);
+    _stickerView->stackUnder(Question::current());
 }
 
 } // namespace mirovo
