@@ -6,6 +6,7 @@
 #include "peers/api/ApiServer.h"
 
 #include <QApplication>
+#include <QLoggingCategory>
 #include <QTemporaryDir>
 
 using namespace mirovo;
@@ -18,6 +19,7 @@ int main(int argc, char** argv) {
     peers::ApiServer service;
     const QTemporaryDir home;
     qputenv("MIROVO_HOME", home.path().toUtf8());
+    QLoggingCategory::setFilterRules("mirovo.http.info=false");
     qputenv(Settings::environmentName(Settings::apiBaseUrl), service.baseUrl().toEncoded());
     User guest;
     guest.userId = peers::sample::kGuest.id;

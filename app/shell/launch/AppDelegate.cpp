@@ -4,6 +4,7 @@
 #include "app/data/ModelCenter.h"
 #include "app/data/StoredLogin.h"
 #include "app/data/User.h"
+#include "app/shell/city/CityManager.h"
 #include "app/shell/launch/LaunchVC.h"
 #include "app/shell/launch/MainVC.h"
 #include "app/shell/launch/WelcomeVC.h"
@@ -52,6 +53,7 @@ bool AppDelegate::didFinishLaunching(const std::optional<LaunchOptions>& options
     _notifications.start(options);
     setupUI();
     observeDevice();
+    CityManager::sharedManager().getCityList();
 
     if (User::isShownWelcome())
         showMainView();

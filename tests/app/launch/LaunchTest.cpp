@@ -23,6 +23,7 @@ TEST_F(Launch, TheFirstOneLeadsThroughTheWelcomePagesToTheTabs) {
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_TRUE(User::isShownWelcome());
     EXPECT_EQ(service.requests(unreadPath).size(), 1u);
+    EXPECT_EQ(service.requests("api/site/proCity").size(), 1u);
     user.tap("发现");
     EXPECT_EQ(user.screenName(), "DiscoverVC");
     user.tap("我的");

@@ -30,14 +30,8 @@ protected:
 
     /// For a person to look at: where MIROVO_SHOTS names a folder, writes the window at both widths into it.
     void shot(const QString& name) {
-        const QString folder = qEnvironmentVariable("MIROVO_SHOTS");
-        if (folder.isEmpty())
-            return;
-        const QSize size = window.size();
-        window.resize(320, 568);
-        user.shot(folder + '/' + name + "-320.png");
-        window.resize(size);
-        user.shot(folder + '/' + name + ".png");
+        if (const QString folder = qEnvironmentVariable("MIROVO_SHOTS"); !folder.isEmpty())
+            user.shotAtBothWidths(folder + '/' + name);
     }
 
     TestClock clock;

@@ -201,6 +201,15 @@ void Driver::shot(const QString& path) {
         fail("can't write " + path);
 }
 
+void Driver::shotAtBothWidths(const QString& stem) {
+    const QSize size = _window.size();
+    shot(stem + ".png");
+    _window.resize(320, 568);
+    shot(stem + "-320.png");
+    _window.resize(size);
+    settle();
+}
+
 void Driver::settle() {
     const auto isBusy = [this] {
         return Animation::anyRunning() || ImageLoader::isDecoding() || (_waitsForNetwork && requestsInFlight() > 0);

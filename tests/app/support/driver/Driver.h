@@ -71,6 +71,8 @@ public:
     QString screenName();
     /// Writes a PNG of the window, with two pixels for each point.
     void shot(const QString& path);
+    /// Writes `stem`.png, and `stem`-320.png as on a narrow phone.
+    void shotAtBothWidths(const QString& stem);
 
     void settle();
     /// Lets time pass on the app's clock.
