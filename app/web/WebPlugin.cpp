@@ -1,5 +1,6 @@
 #include "app/web/WebPlugin.h"
 
+#include <QLoggingCategory>
 #include <QQuickWindow>
 #include <QWebEngineView>
 
@@ -21,6 +22,8 @@ protected:
 void prepareEngine() {
     // A graphics context would have to be made before the application is, at a cost to every start.
     QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+    // The engine would describe that context in its log, and crash for want of one.
+    QLoggingCategory::setFilterRules("qt.webenginecontext.info=false");
     // As root the engine refuses to start with its sandbox.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
