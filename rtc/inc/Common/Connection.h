@@ -61,6 +61,8 @@ public:
     virtual bool isReleased() = 0;
     /// Takes no new calls, tells the peer, lets the listener and the receivers go, and closes a few seconds later.
     virtual void release() = 0;
+    /// A listener that comes after the connection is up is told so: an agent shows its connection only once it
+    /// connects.
     virtual void setListener(const Handle<ConnectionListener>& listener) = 0;
 
     /// Without `inProcessor`, raw datagrams are delivered on the poll thread.

@@ -1,6 +1,7 @@
 #include "Common/Log.h"
 #include "Common/ObjectAgent.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
+#include "rtc/src/Common/transport/EventManagerI.h"
 #include "rtc/src/Common/transport/Guarded.h"
 #include "rtc/src/Common/transport/ServerCallI.h"
 
@@ -66,7 +67,13 @@ void ConnectionI::setRequestReceiver(const Handle<RequestReceiver>& receiver) {
 }
 
 void ConnectionI::setListener(const Handle<ConnectionListener>& listener) {
+    const Handle<ConnectionListener> previous = _listener; // to be let go without the lock
+    std::unique_lock lock(_mutex);
     bind(_listener, listener);
+    const bool isUp = reach() == Reach::Up;
+    lock.unlock();
+    if (listener && isUp)
+        _manager->events->post([self = Handle(this), listener] { self->tellListener(*listener); });
 }
 
 void ConnectionI::setDataReceiver(const Handle<DataReceiver>& receiver, bool inProcessor) {

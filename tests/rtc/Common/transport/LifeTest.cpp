@@ -67,6 +67,8 @@ TEST_F(Life, AReleasedOneTellsThePeerAndWaitsSixSecondsForItsReplies) {
     const Wire wire = open();
     const auto observer = makeHandle<Observer>();
     wire.connection->setListener(observer);
+    settle();
+    EXPECT_THAT(observer->seen.take(), ElementsAre("up"));
     const auto answered = call(wire), unanswered = call(wire);
     const int id = idOf(sent(wire).at(0));
     wire.connection->release();
@@ -207,7 +209,7 @@ TEST_F(Life, ALostParentLivesOnThroughItsChildAndEndsWithIt) {
     EXPECT_TRUE(parent.connection->sendData(toStream("raw")));
     EXPECT_THAT(sent(child), SizeIs(2));
     EXPECT_FALSE(parent.connection->isReleased());
-    EXPECT_THAT(observer->seen.take(), IsEmpty());
+    EXPECT_THAT(observer->seen.take(), ElementsAre("up"));
 
     child.connection->getNetReceiver()->onConnClose();
     EXPECT_THAT(resultsOf(early), ElementsAre(Closed));
