@@ -85,6 +85,9 @@ void Login::onChallenge(std::size_t router, int result, const Handle<IputStream>
 
 void Login::sendProof(const String& challenge) {
     _accountId = _account.startsWith("[") ? _account : "[" + _account + "@" + _provisioning.domain() + "]";
+    // Should this attempt fail, one by token would leave the changes behind for good.
+    if (_properties.areChanged())
+        _lastRouter.clear();
     StrStrMap properties = _properties.takeForLogin();
     properties["__domain"] = _provisioning.config("DomainId");
     properties["__app"] = _provisioning.config("AppId");

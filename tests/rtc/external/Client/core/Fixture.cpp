@@ -98,7 +98,7 @@ void ClientTest::expectAfter(const Device& device, std::chrono::milliseconds spa
 }
 
 bool ClientTest::runUntil(const Device& device, std::string_view state) {
-    return eventually([&] { return device.state() == state; }, [&] { clock.advance(20ms); });
+    return eventually([&] { return device.state() == state; }, [&] { clock.advance(100ms); });
 }
 
 CloudFault ClientTest::unreachable() {

@@ -154,15 +154,18 @@ TEST_F(Login, FallsBackOnThePasswordWhenTheTokenWillNotDo) {
     cloud.misbehave("login2", unreachable().once());
     expectRenewal(2, 3);
 
-    // Changed properties, which this keeps from being published first.
+    // Changed properties, which this keeps from being published first, even across an attempt that fails.
     cloud.misbehave("setProps", CloudFault::refuse("later"));
     device->setClientProperty("Public.Mood", "fine");
     ASSERT_TRUE(log->gets("setProps failed"));
-    expectRenewal(2, 4);
+    cloud.misbehave("login1", unreachable().once());
+    device->setNetworkChanged();
+    ASSERT_TRUE(device.reaches("5:1"));
+    expectRenewal(2, 5);
     EXPECT_EQ(cloud.clientProperties("ann")["Public.Mood"], "fine");
 
     clock.advance(55min);
-    expectRenewal(2, 5);
+    expectRenewal(2, 6);
 }
 
 TEST_F(Login, OutlastsARouterThatGoesAndComesBack) {
