@@ -54,9 +54,9 @@ private:
     }
 
     bool connectContent(const Call& call, const String& endpointId, const Common::StrSet* keys) {
-        const Endpoints endpoints = snapshot();
-        const auto found = endpoints.find(identityOf(endpointId));
-        return found != endpoints.end() && found->second->connectContent(call->getConnection(), keys);
+        const std::lock_guard lock(_mutex);
+        const auto found = _endpoints.find(identityOf(endpointId));
+        return found != _endpoints.end() && found->second->connectContent(call->getConnection(), keys);
     }
 
     Endpoints snapshot() {

@@ -13,8 +13,8 @@ public:
     virtual void onConnectResult(bool connected, const Common::StrSet& replySet, const Common::StrStrMap& settings) = 0;
 };
 
-// The listeners of streams are called with no lock of the session held, on the thread that brings the data, which may
-// be the network's: they must not block. A call that is under way may still arrive after the stream was closed.
+// The listeners of streams are called with no lock of the session held, mostly on the network's poll thread: they
+// must not block, nor wait for a call. A call that is under way may still arrive after the stream was closed.
 
 /// Takes the packets of a datagram stream as they arrive.
 class StreamListener : public virtual Common::Shared {

@@ -69,6 +69,14 @@ INSTANTIATE_TEST_SUITE_P(Session, EveryPath,
                                          Route{"FromOwnContent", true, true, 2, 1}, Route{"P2p", true, true, 3, 3}),
                          testing::PrintToStringParamName());
 
+TEST_F(TwoClients, TcpStepsInWhereUdpIsBlocked) {
+    ann.client->getApplication()->getNetDriver()->setConfig("NetEmulator.Udp.SendLoss", "1000");
+    connect({.p2p = true});
+    ASSERT_TRUE(runUntil([&] { return ann.hasPath(2) && bob.hasPath(2); }));
+    EXPECT_TRUE(exchange(ann, bob));
+    EXPECT_FALSE(ann.hasPath(3));
+}
+
 TEST_F(TwoClients, FileStreamsPullAndPushInOrder) {
     connect({});
     const auto annsFile = makeHandle<StreamLog>(), bobsFile = makeHandle<StreamLog>();
