@@ -1,0 +1,81 @@
+#pragma once
+
+#include "app/data/ModelCenter.h"
+#include "tests/app/support/ScreenTest.h"
+#include "tests/app/support/platform/FakePlatform.h"
+#include "tests/app/support/service/LoopbackService.h"
+
+#include <QRegularExpression>
+
+namespace mirovo {
+
+using peers::Fault;
+using peers::sample::kGuest;
+using peers::sample::kHost;
+using peers::sample::kNewcomer;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// A blank page, "ViewController", from which the account screens are opened as the app opens them.
+class AccountScreenTest : public ScreenTest {
+protected:
+    static constexpr auto home = "ViewController";
+    static constexpr auto freePhone = "13912345678";
+    static constexpr QColor ready{10, 82, 157};
+
+    void openLogin() { root->presentViewController(loadScreen("Login")); }
+    void open(const QString& name, const QString& key, int value) {
+        const ScreenPtr screen = loadScreen(name);
+        screen->setValue(key, value);
+        root->push(screen);
+    }
+
+    /// Asks for a code, and types the one that arrives at that phone.
+    void enterCode(const QString& phone) {
+        user.tap("captchaBtn");
+        user.type("captchaField", service.lastSmsCode(phone));
+    }
+    void fillInRegistration() {
+        user.type("phoneField", freePhone);
+        enterCode(freePhone);
+        user.type("passwordField", "secret1");
+    }
+
+    /// Closes the alert in front, and gives its title, message and button.
+    QString readAlert() {
+        const std::optional<Question::Texts> alert = user.question();
+        if (!alert)
+            return {};
+        user.answer(alert->cancelButton);
+        return QStringList{alert->title, alert->message, alert->cancelButton}.join('|');
+    }
+    /// Taps while the service takes the login for expired: nothing may happen, and nothing may keep turning.
+    void expectNothingOnExpiry(const QString& path, const QString& button) {
+        SCOPED_TRACE(path.toStdString());
+        const auto withoutCountdown = [this] { return user.texts().replaceInStrings(QRegularExpression(R"(\(\d+\))"), ""); };
+        const QStringList before = withoutCountdown();
+        const auto sent = service.requests(path).size();
+        service.misbehave(path, Fault::expiredLogin().once());
+        user.tap(button);
+        EXPECT_EQ(service.requests(path).size(), sent + 1);
+        EXPECT_EQ(withoutCountdown(), before);
+        EXPECT_FALSE(user.isLoading());
+    }
+
+    Button& button(const QString& name) { return user.find<Button>(name); }
+    bool isOn(const QString& name) { return button(name).isEnabled(); }
+    QMap<QString, QString> lastForm(const QString& path) {
+        const std::vector<peers::Request> requests = service.requests(path);
+        return requests.empty() ? QMap<QString, QString>() : requests.back().form;
+    }
+    bool acceptsLogin(const QString& phone, const QString& password) {
+        return !support::await(User::loginWithUsername(phone, password, {})).error;
+    }
+
+    ModelCenter& center = ModelCenter::sharedCenter();
+    support::LoopbackService service;
+    FakePlatform platform;
+    ScreenPtr root = show<ViewController>();
+};
+
+} // namespace mirovo

@@ -1,0 +1,112 @@
+#include "tests/app/account/AccountScreenTest.h"
+
+namespace mirovo {
+
+namespace {
+
+class Register : public AccountScreenTest {
+protected:
+    Register() {
+        openLogin();
+        user.tap("注册账号");
+    }
+};
+
+TEST_F(Register, LeadsThroughTheProfileBackToTheApp) {
+    shot("register");
+    fillInRegistration();
+    shot("register-filled");
+    expectNothingOnExpiry("api/user/register", "nextBtn");
+    user.type("captchaField", "0000");
+    user.tap("nextBtn");
+    EXPECT_THAT(readAlert().toStdString(), testing::MatchesRegex("注册失败\\|验证码.*\\|确认"));
+
+    user.type("captchaField", service.lastSmsCode(freePhone));
+    user.tap("nextBtn");
+    EXPECT_FALSE(lastForm("api/user/register").contains("openid"));
+    EXPECT_EQ(center.loginUser()->telephone(), freePhone);
+    EXPECT_THROW(user.back(), DriverError);
+    user.type("nickField", "阿青");
+    user.tap("residenceButton");
+    user.answer("确定");
+    user.tap("completeBtn");
+    EXPECT_EQ(user.screenName(), home);
+    EXPECT_FALSE(lastForm("api/user/perfect").contains("sex"));
+    EXPECT_TRUE(acceptsLogin(freePhone, "secret1"));
+}
+
+TEST_F(Register, NeedsEveryFieldAndTheAgreement) {
+    fillInRegistration();
+    for (const auto& [field, tooShort, enough] : {std::tuple{"phoneField", "1391234567", freePhone},
+                                                  {"captchaField", "123", "1234"},
+                                                  {"passwordField", "12345", "123456"}}) {
+        user.type(field, tooShort);
+        EXPECT_FALSE(isOn("nextBtn")) << field;
+        user.type(field, enough);
+        EXPECT_TRUE(isOn("nextBtn")) << field;
+    }
+    user.tap("selectBtn");
+    EXPECT_FALSE(button("selectBtn").isSelected());
+    EXPECT_FALSE(isOn("nextBtn"));
+    user.tap("selectBtn");
+    EXPECT_TRUE(isOn("nextBtn"));
+
+    user.tap("《Mirovo用户协议》");
+    EXPECT_THAT(user.texts(),
+                ElementsAre("Mirovo用户协议", service.baseUrl().toString() + "weixin/site/agreement?type=app"));
+}
+
+TEST_F(Register, RefusesWhatIsTooLongAndSaysSoForThePassword) {
+    user.type("phoneField", "139123456789");
+    user.type("captchaField", "1234567");
+    EXPECT_EQ(user.text("phoneField"), freePhone);
+    EXPECT_EQ(user.find<TextField>("captchaField").text(), "123456");
+    EXPECT_FALSE(user.question());
+    user.type("passwordField", QString(25, 'x'));
+    EXPECT_EQ(readAlert(), "温馨提示|密码长度不能超过20位|好的");
+    EXPECT_FALSE(user.question());
+    EXPECT_EQ(user.text("passwordField").size(), 20);
+}
+
+TEST_F(Register, TheCodeButtonRestsForAMinute) {
+    EXPECT_FALSE(isOn("captchaBtn"));
+    user.type("phoneField", freePhone);
+    service.misbehave("api/user/sendsms", Fault::hold());
+    user.setWaitsForNetwork(false);
+    user.tap("获取验证码");
+    EXPECT_FALSE(isOn("captchaBtn"));
+    service.release();
+    user.setWaitsForNetwork(true);
+    EXPECT_EQ(user.text("captchaBtn"), "重新发送(60)");
+
+    user.tap("《Mirovo用户协议》");
+    user.wait(30s);
+    user.back();
+    EXPECT_THAT(user.text("captchaBtn").toStdString(), testing::MatchesRegex("重新发送\\((29|30)\\)"));
+    user.wait(28s);
+    EXPECT_FALSE(isOn("captchaBtn"));
+    user.wait(2s);
+    user.type("phoneField", "139");
+    EXPECT_EQ(user.text("captchaBtn"), "重获验证码");
+    EXPECT_FALSE(isOn("captchaBtn"));
+
+    user.type("phoneField", freePhone);
+    user.tap("重获验证码");
+    EXPECT_EQ(user.text("captchaBtn"), "重新发送(60)");
+    EXPECT_EQ(service.requests("api/user/sendsms").size(), 2);
+    // The countdown ends with the screen.
+    user.back();
+    user.wait(61s);
+}
+
+TEST_F(Register, ACodeThatWasNotSentCanBeAskedForAgain) {
+    user.type("phoneField", kGuest.telephone);
+    expectNothingOnExpiry("api/user/sendsms", "captchaBtn");
+    user.tap("captchaBtn");
+    EXPECT_EQ(readAlert(), "获取验证码失败|该手机号已被注册|好的");
+    EXPECT_TRUE(isOn("captchaBtn"));
+}
+
+} // namespace
+
+} // namespace mirovo
