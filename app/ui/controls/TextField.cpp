@@ -2,7 +2,7 @@
 
 #include "app/ui/views/Geometry.h"
 
-#include <QEvent>
+#include <QFocusEvent>
 
 namespace mirovo {
 
@@ -63,6 +63,19 @@ bool TextField::event(QEvent* event) {
     if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
         placeRightView();
     return QLineEdit::event(event);
+}
+
+// At rest a text that is too long shows its beginning; editing goes on at its end.
+void TextField::focusInEvent(QFocusEvent* event) {
+    if (event->reason() != Qt::ActiveWindowFocusReason)
+        end(false);
+    QLineEdit::focusInEvent(event);
+}
+
+void TextField::focusOutEvent(QFocusEvent* event) {
+    QLineEdit::focusOutEvent(event);
+    if (event->reason() != Qt::ActiveWindowFocusReason)
+        home(false);
 }
 
 void TextField::paintEvent(QPaintEvent* event) {
