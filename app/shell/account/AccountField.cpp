@@ -12,12 +12,24 @@ constexpr int rowHeight = 52;
 constexpr int iconWidth = 20;
 constexpr int iconGap = 9;
 
+/// A Chinese font's bullet is a speck in the room of a whole character.
+QFont passwordFont() {
+    constexpr int pitch = 14;
+    QFont font = theme::boldFont(18);
+    font.setLetterSpacing(QFont::AbsoluteSpacing, pitch - QFontMetricsF(font).horizontalAdvance(u'•'));
+    return font;
+}
+
 } // namespace
 
 AccountField::AccountField() {
     setFixedHeight(rowHeight);
     setTextMargins(iconWidth + iconGap, 0, 0, 0);
     submitted().subscribe(this, [this] { focusNextChild(); });
+    connect(this, &QLineEdit::textChanged, [this](const QString& text) {
+        if (echoMode() == Password)
+            setFont(text.isEmpty() ? theme::font() : passwordFont());
+    });
 }
 
 void AccountField::setIcon(const QImage& icon) {

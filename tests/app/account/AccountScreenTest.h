@@ -52,7 +52,9 @@ protected:
     /// Taps while the service takes the login for expired: nothing may happen, and nothing may keep turning.
     void expectNothingOnExpiry(const QString& path, const QString& button) {
         SCOPED_TRACE(path.toStdString());
-        const auto withoutCountdown = [this] { return user.texts().replaceInStrings(QRegularExpression(R"(\(\d+\))"), ""); };
+        const auto withoutCountdown = [this] {
+            return user.texts().replaceInStrings(QRegularExpression(R"(\(\d+\))"), "");
+        };
         const QStringList before = withoutCountdown();
         const auto sent = service.requests(path).size();
         service.misbehave(path, Fault::expiredLogin().once());
