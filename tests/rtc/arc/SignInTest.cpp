@@ -180,6 +180,17 @@ TEST_F(Access, EndsIdleHoweverASignOutGoes) {
     EXPECT_TRUE(runtime.logged("AcStateChanged logout failed."));
 }
 
+TEST_F(Access, HearsOfARefusedSignOutRightAfterAFailedLogin) {
+    signIn("ann");
+    cloud.expireTokens();
+    cloud.misbehave("login1", CloudFault::refuse("out of order"));
+    Arc_AcNetChanged(true);
+    EXPECT_EQ(nextChange(), Reconning);
+    EXPECT_TRUE(eventually([&] { return runtime.logged("AcStateChanged wait for recovery."); }));
+    EXPECT_EQ(Arc_AcSignOut(), ZOS_OK);
+    EXPECT_EQ(nextChange(), idle());
+}
+
 TEST_F(Access, AStatusThatWaitedIsNotTakenForTheNextSignIns) {
     signIn("ann");
     std::promise<void> resume;

@@ -35,7 +35,11 @@ void Login::start(const String& account, const String& sessionId, const String& 
     _started = _firstLogin = true;
     _loggedOut = false;
     _retry.delay = 0;
-    // A near cloud answers between two ticks, and the caller waits for this outcome even if it is like the last.
+    expectOutcome();
+}
+
+// A near cloud answers between two ticks, and the caller waits for this outcome even if it is like the last.
+void Login::expectOutcome() {
     if (_reported != StatusIdle)
         _reported.reset();
 }
@@ -50,6 +54,7 @@ void Login::stop() {
 bool Login::logout() {
     _loggedOut = true;
     drop();
+    expectOutcome();
     if (!_session.router()) {
         rest({StatusFailed, ReasonLogoutFailed});
         return false;

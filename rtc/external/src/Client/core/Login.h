@@ -75,6 +75,7 @@ private:
 
     bool isWanted() const;
     void onLogout(bool accepted);
+    void expectOutcome();
     void clearSession();
     void rest(State state);
 
