@@ -40,7 +40,7 @@ public:
     std::atomic<ZOS_TASK_ID> task = ZOS_TASK_NONE;
 
 private:
-    /// Held while something is made, which calls into the client. No call-back takes it.
+    /// Held while a session or a media client is made, which calls no listener. Taken before `_mutex`.
     std::mutex _opening;
     bool _destroyed = false;
 
