@@ -2,6 +2,7 @@
 
 #include <QLoggingCategory>
 #include <QQuickWindow>
+#include <QWebEngineSettings>
 #include <QWebEngineView>
 
 #include <unistd.h>
@@ -36,6 +37,7 @@ QWidget* mirovoMakeWebView(const QUrl& url) {
     auto* view = new QWebEngineView;
     view->setPage(new WebPage(view));
     view->setContextMenuPolicy(Qt::NoContextMenu);
+    view->settings()->setAttribute(QWebEngineSettings::ShowScrollBars, false);
     view->load(url);
     return view;
 }

@@ -7,7 +7,9 @@ QString html(const Article& article) {
     QString body;
     for (const auto& [heading, text] : article.sections)
         body += QString("<h3>%1</h3><p>%2</p>").arg(heading.toHtmlEscaped(), text.toHtmlEscaped());
-    return QString("<!DOCTYPE html><html lang=\"zh\"><head><meta charset=\"utf-8\"><title>%1</title></head>"
+    return QString("<!DOCTYPE html><html lang=\"zh\"><head><meta charset=\"utf-8\"><title>%1</title>"
+                   "<style>body{margin:20px;font:15px/1.7 'Noto Sans CJK SC',sans-serif;color:#333}"
+                   "h2{font-size:20px}h3{margin:20px 0 4px;font-size:16px}p{margin:0;color:#666}</style></head>"
                    "<body><h2>%1</h2>%2</body></html>")
         .arg(article.title.toHtmlEscaped(), body);
 }

@@ -16,6 +16,15 @@ using peers::sample::kHost;
 constexpr auto newPhone = "13912345678";
 constexpr auto nickName = "爱提问的周可可和她的两只猫咪 Coco";
 
+/// Whether anything in it is as dark as text.
+bool hasInk(const QImage& picture) {
+    const QImage grey = picture.convertToFormat(QImage::Format_Grayscale8);
+    for (int y = 0; y < grey.height(); ++y)
+        if (*std::min_element(grey.scanLine(y), grey.scanLine(y) + grey.width()) < 100)
+            return true;
+    return false;
+}
+
 class Tour : public testing::Test {
 protected:
     Tour() {
@@ -26,11 +35,13 @@ protected:
     }
 
     /// Ends the tour unless that screen shows, and takes its picture.
-    void at(const QString& screen, const QString& picture) {
+    void at(
+        const QString& screen, const QString& picture, const std::function<bool()>& isDrawn = [] { return true; }) {
         if (user.screenName() != screen)
             throw DriverError(("not at " + screen + ", but at: " + user.texts().join(" | ")).toStdString());
         if (!folder.isEmpty())
-            user.shotAtBothWidths(QString("%1/%2-").arg(folder).arg(++pictureCount, 2, 10, QChar('0')) + picture);
+            user.shotAtBothWidths(QString("%1/%2-").arg(folder).arg(++pictureCount, 2, 10, QChar('0')) + picture,
+                                  isDrawn);
     }
 
     void typeSmsCode(const QString& phone) {
@@ -38,11 +49,10 @@ protected:
         user.type("captchaField", service.lastSmsCode(phone));
     }
 
-    void waitForWebPage() {
-        QWidget& page = window.visibleViewController()->view();
-        user.waitUntil([&] { return page.grab().toImage().convertToFormat(QImage::Format_Indexed8).colorCount() > 16; },
-                       "the web page");
-        EXPECT_FALSE(user.sees("暂时无法显示网页"));
+    /// Its text is there, and set for the present width: none reaches the edge.
+    bool isWebPageDrawn() {
+        const QImage page = window.visibleViewController()->view().grab().toImage();
+        return hasInk(page) && !hasInk(page.copy(page.width() - 10, 0, 10, page.height()));
     }
 
     void seeTheWelcomePagesAndTabs() {
@@ -69,8 +79,7 @@ protected:
         user.type("passwordField", "first-secret");
         at("RegisterVC", "sign-up");
         user.tap("《Mirovo用户协议》");
-        waitForWebPage();
-        at("WebViewController", "user-agreement");
+        at("WebViewController", "user-agreement", [this] { return isWebPageDrawn(); });
         user.back();
         user.tap("nextBtn");
     }

@@ -201,11 +201,13 @@ void Driver::shot(const QString& path) {
         fail("can't write " + path);
 }
 
-void Driver::shotAtBothWidths(const QString& stem) {
+void Driver::shotAtBothWidths(const QString& stem, const std::function<bool()>& isDrawn) {
     const QSize size = _window.size();
-    shot(stem + ".png");
-    _window.resize(320, 568);
-    shot(stem + "-320.png");
+    for (const auto& [phone, ending] : {std::pair(size, ".png"), {QSize(320, 568), "-320.png"}}) {
+        _window.resize(phone);
+        waitUntil(isDrawn, "the screen to be drawn");
+        shot(stem + ending);
+    }
     _window.resize(size);
     settle();
 }

@@ -71,8 +71,9 @@ public:
     QString screenName();
     /// Writes a PNG of the window, with two pixels for each point.
     void shot(const QString& path);
-    /// Writes `stem`.png, and `stem`-320.png as on a narrow phone.
-    void shotAtBothWidths(const QString& stem);
+    /// Writes `stem`.png, and `stem`-320.png as on a narrow phone. `isDrawn` is for what another process paints.
+    void shotAtBothWidths(
+        const QString& stem, const std::function<bool()>& isDrawn = [] { return true; });
 
     void settle();
     /// Lets time pass on the app's clock.
