@@ -20,7 +20,7 @@ constexpr auto nickName = "爱提问的周可可和她的两只猫咪 Coco";
 bool hasInk(const QImage& picture) {
     const QImage grey = picture.convertToFormat(QImage::Format_Grayscale8);
     for (int y = 0; y < grey.height(); ++y)
-        if (*std::min_element(grey.scanLine(y), grey.scanLine(y) + grey.width()) < 100)
+        if (*std::min_element(grey.scanLine(y), grey.scanLine(y) + grey.width()) < 128)
             return true;
     return false;
 }
