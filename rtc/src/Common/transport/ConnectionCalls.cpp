@@ -20,7 +20,7 @@ constexpr int SilenceMs = 8000;
 // Events
 
 bool ConnectionI::addCall(const Handle<OutgoingCall>& call, bool urgent) {
-    call->sendFailed = call->_refusedOnce = false;
+    call->_refusedOnce = false;
     return placeCall(call, urgent);
 }
 
@@ -169,7 +169,6 @@ void ConnectionI::onSendRefused(const Handle<OutgoingCall>& call) {
 }
 
 void ConnectionI::failUnsendable(const Handle<OutgoingCall>& call) {
-    call->sendFailed = true;
     complete(call, resultCode(OutcomeRefused),
              encodeFailure(Exception("agent-error:connection send failed:" + toString())));
 }

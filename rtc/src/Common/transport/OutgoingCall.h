@@ -28,9 +28,6 @@ public:
     unsigned timeout = 0; ///< in ms from `startTicks`
     /// Set by whoever logs trouble with the call, so that its end is logged at the same level.
     std::atomic<bool> troubleLogged = false;
-    /// Set by a connection that could not write the request. Its endpoint then counts as tried whatever it has replied
-    /// before, or the call would come straight back. `addCall` clears it.
-    bool sendFailed = false;
 
 protected:
     OutgoingCall() : EventBase(SendRequest) {}

@@ -112,12 +112,10 @@ TEST_F(Life, ARequestThatCannotBeSentFailsAtOnce) {
     std::fill_n(huge->params.getTailBuf(MaxCallData), MaxCallData, 0);
     wire.connection->addCall(huge, false);
     EXPECT_THAT(resultsOf(huge), ElementsAre(SendFailed));
-    EXPECT_TRUE(huge->sendFailed);
 
     wire.sender->refuses = true;
     const auto refused = call(wire);
     EXPECT_THAT(resultsOf(refused), ElementsAre(SendFailed));
-    EXPECT_TRUE(refused->sendFailed);
     EXPECT_FALSE(wire.connection->isReleased());
 }
 

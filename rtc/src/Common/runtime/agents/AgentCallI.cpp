@@ -167,8 +167,7 @@ void AgentCallI::cmdResult(int result, const Stream& reply) {
 bool AgentCallI::retry(const Handle<EndpointList>& list, int outcome) {
     // An endpoint whose connection has worked and then broke deserves a new one. While the connection stands, the
     // refusal is the server's or the request can't be sent, and asking again would go round in circles.
-    const bool broke =
-        outcome == OutcomeRefused && !sendFailed && _tryedConnection->hasReplied() && _tryedConnection->isReleased();
+    const bool broke = outcome == OutcomeRefused && _tryedConnection->hasReplied() && _tryedConnection->isReleased();
     if (!broke)
         _failedEndpoints.push_back(_tryedEndpoint);
     _tryedEndpoint = nullptr;
