@@ -227,9 +227,13 @@ void ConnectionI::close() {
     end(Ending::Close);
 }
 
+unsigned ConnectionI::silentMs() const {
+    const unsigned lastActive = _lastActiveTicks; // before the clock, or it could lie in the future
+    return getCurTicks() - lastActive;
+}
+
 bool ConnectionI::closeIfIdle() {
-    const unsigned lastActive = _lastActiveTicks;
-    if (getCurTicks() - lastActive < _timeout || !_calls.empty())
+    if (silentMs() < _timeout || !_calls.empty())
         return false;
     if (const Handle<ConnectionI> parent = _pairParent; parent && !parent->_released)
         return false;
@@ -246,6 +250,7 @@ void ConnectionI::end(Ending ending) {
         isNew = closing ? !_closed : !_released;
         if (!isNew)
             return;
+        markActive();
         _released = _disconnected = true;
         _connected = _pairConnected = false;
         _closed = closing;

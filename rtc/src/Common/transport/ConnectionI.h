@@ -66,6 +66,8 @@ public:
     /// Ends it at once, with its pair child; the calls that wait go to the pair parent or fail.
     void close();
     bool isClosed() const { return _closed; }
+    /// Since it last sent or received anything, or was released.
+    unsigned silentMs() const;
     /// Closes it when it has been silent for its time-out, waits for no reply, and no pair parent needs it.
     bool closeIfIdle();
     /// Has it look after its time-outs and its peer, if anything is due.

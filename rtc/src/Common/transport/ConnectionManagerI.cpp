@@ -15,7 +15,7 @@ namespace {
 
 constexpr int DefaultTimeoutSeconds = 180;
 constexpr unsigned LeastZipThreshold = 128;
-/// A released connection stays open this long for the replies that are still to come.
+/// A released connection stays open for the replies that are still to come, until it has been silent this long.
 constexpr unsigned LingerMs = 6000;
 constexpr unsigned HourMs = 3600000;
 /// However long a list is, this many sweeps go through it.
@@ -174,7 +174,6 @@ void ConnectionManagerI::moveToRelease(Place& place) {
     if (place.list == &_releasing)
         return;
     _outgoing.erase(place.entry->key);
-    place.entry->releasedTicks = getCurTicks();
     _releasing.splice(_releasing.end(), *std::exchange(place.list, &_releasing), place.entry);
 }
 
@@ -186,7 +185,7 @@ void ConnectionManagerI::schd() {
         }
     }
     for (const Entry& entry : nextToVisit(_releasing)) {
-        if (getCurTicks() - entry.releasedTicks < LingerMs)
+        if (entry.connection->silentMs() < LingerMs)
             entry.connection->requestCheck();
         else
             entry.connection->close();

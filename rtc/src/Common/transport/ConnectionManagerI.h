@@ -65,7 +65,6 @@ private:
     struct Entry {
         Handle<ConnectionI> connection;
         String key;
-        unsigned releasedTicks = 0;
     };
     using List = std::list<Entry>;
     struct Place {

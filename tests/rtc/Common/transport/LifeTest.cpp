@@ -63,7 +63,7 @@ TEST_F(Life, OneThatNeverComesUpOrIsIdleIsClosed) {
     EXPECT_TRUE(idle.sender->closed);
 }
 
-TEST_F(Life, AReleasedOneTellsThePeerAndWaitsSixSecondsForItsReplies) {
+TEST_F(Life, AReleasedOneTellsThePeerAndWaitsForItsRepliesUntilSixSecondsOfSilence) {
     const Wire wire = open();
     const auto observer = makeHandle<Observer>();
     wire.connection->setListener(observer);
@@ -78,9 +78,14 @@ TEST_F(Life, AReleasedOneTellsThePeerAndWaitsSixSecondsForItsReplies) {
     EXPECT_THAT(observer->seen.take(), ElementsAre("down"));
     EXPECT_EQ(statistic("ConnectionManager.ReleaseConnections"), 1);
 
-    pass(5999ms);
-    wire.receive(frame(1, reply(id, 0, counted("late"))));
+    const std::string slowReply = frame(1, reply(id, 0, counted("late")));
+    for (const std::string& piece : {slowReply.substr(0, 10), slowReply.substr(10)}) {
+        pass(5999ms);
+        wire.receive(piece);
+    }
     EXPECT_THAT(resultsOf(answered), ElementsAre("0:late"));
+    pass(5999ms);
+    EXPECT_THAT(resultsOf(unanswered), IsEmpty());
     pass(1ms);
     EXPECT_THAT(resultsOf(unanswered), ElementsAre(Closed));
     EXPECT_TRUE(wire.sender->closed);
