@@ -12,6 +12,11 @@ constexpr int AckTimeoutMs = 6000;
 constexpr int AckTimeoutAfterNetworkChangeMs = 3000;
 constexpr int DataTimeoutMs = 30000;
 
+/// A stream closes itself when the peer opens it wrongly, as one that doesn't scramble does.
+bool hasClosedItself(NetStream& stream) {
+    return stream.isTimeout(INT_MAX, INT_MAX);
+}
+
 } // namespace
 
 void UdpConnectionI::recvData(int first, int second, const unsigned char* data, int len) {
@@ -119,7 +124,7 @@ UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
     const Handle<NetStream> stream = _stream;
     if (!stream)
         return probing ? Due::Probe : Due::Nothing;
-    if (probing && stream->isSendEmpty()) {
+    if (probing && stream->isSendEmpty() && !hasClosedItself(*stream)) {
         if (!_connected)
             return Due::Connected;
     } else if (stream->isTimeout(_manager->networkChanged ? AckTimeoutAfterNetworkChangeMs : AckTimeoutMs,

@@ -65,5 +65,18 @@ TEST_F(UdpWire, APeerThatNeverAnswersIsLostSoonerAfterASocketHasFailed) {
     EXPECT_TRUE(sweepUntil([&] { return second.sender->closed.load(); }));
 }
 
+TEST_F(UdpWire, AStreamThatHasClosedItselfDoesNotPassForAWorkingOne) {
+    // A child is probed when its parent sends, and so keeps its stream up as an outgoing connection does.
+    const Wire parent = open(), probing = open("sudp");
+    parent.connection->setPairChild(probing.connection);
+    parent.connection->sendData(toStream("raw"));
+
+    // A first data packet whose message is too short to hold a seed.
+    probing.receive("\xFF\xFF\x00\x07\x00\x00\x00\x00\x00\x00\xFF\x0E"s);
+    EXPECT_THAT(logged("invalid stream security head"), SizeIs(1));
+    pass(10ms);
+    EXPECT_TRUE(probing.sender->closed);
+}
+
 } // namespace
 } // namespace Common::test
