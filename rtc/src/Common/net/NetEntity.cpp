@@ -86,8 +86,9 @@ int net_entity::recvFrom(std::span<mmsghdr> messages) {
     if (endsUdpSocket(error)) {
         logNetwork(LogInfo, "net_udp_recv_error:", error, ", close");
         _removed = true;
-    } else if (error != 0 && !_sent.exchange(false)) {
-        // An error after a send is the network's answer to it; one out of the blue may come again and again.
+    } else if (error != 0 && !wouldBlock(error) && !_sent.exchange(false)) {
+        // An error after a send is the network's answer to it; one out of the blue may come again and again. Finding
+        // nothing is no error: a datagram with a wrong checksum is announced, and only dropped when it is read.
         logNetwork(LogDebug, "net_udp_recv_error:", error);
         _poll.suspend(_key);
     }

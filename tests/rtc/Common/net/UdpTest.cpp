@@ -1,3 +1,4 @@
+#include "rtc/src/Common/net/NetPoll.h"
 #include "rtc/src/clock/Clock.h"
 #include "tests/rtc/Common/net/NetFixture.h"
 
@@ -30,6 +31,14 @@ TEST_F(Udp, SortsDatagramsByPeerAndCountsThem) {
                            [&] { clock.advance(std::chrono::milliseconds(1)); }));
     clock.advance(std::chrono::seconds(4));
     EXPECT_EQ(driver->getSendAvgKbps(), 0);
+}
+
+TEST_F(Udp, AReadThatFindsNothingDoesNotPauseTheSocket) {
+    const rtc::DrivenClock clock; // it stands still, so a pause would never end
+    const End listener = listen("udp");
+    Handle<NetListener>::dynamicCast(listener.sender)->onRead();
+    sendText(connect(listener).sender, "heard");
+    EXPECT_TRUE(eventually([&] { return driver->getRecvTotalPkts() == 1; }));
 }
 
 TEST_F(Udp, ARefusedPeerIsOfferedAgain) {
