@@ -51,7 +51,7 @@ struct End : ChannelListener {
     Channel channel;
 };
 
-enum class Step { Offer, Pass, Drop, Repeat, Overtake, Wait, SetRate, Spoil, Forge, kMaxValue = Forge };
+enum class Step { Offer, Pass, Drop, Repeat, Overtake, Wait, SetRate, SetOptions, Spoil, Forge, kMaxValue = Forge };
 
 Stream takeNext(End& from) {
     Stream datagram;
@@ -94,6 +94,11 @@ void step(FuzzedDataProvider& input, End& from, End& to, rtc::DrivenClock& clock
     case Step::Wait:
         clock.advance(std::chrono::milliseconds(1 << input.ConsumeIntegralInRange(0, 16)));
         break;
+    case Step::SetOptions: {
+        const bool sendsParity = input.ConsumeBool();
+        from.channel.setOptions(sendsParity, input.ConsumeIntegral<int8_t>());
+        break;
+    }
     case Step::SetRate:
         from.channel.setRate(input.ConsumeIntegralInRange(-1, 9000), input.ConsumeIntegralInRange(-1, 9000));
         break;

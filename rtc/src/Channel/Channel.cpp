@@ -2,6 +2,8 @@
 
 #include "Common/Time.h"
 
+#include <algorithm>
+
 namespace Common::channel {
 namespace {
 
@@ -11,12 +13,20 @@ constexpr int IncarnationDistance = 0x4000;
 constexpr size_t MaxWaitingArrivals = 4096;
 /// How often one run makes up for others before it hands its thread back.
 constexpr int MaxRunsMadeUp = 16;
+constexpr int MaxAggregationDelay = 1000;
 
 } // namespace
 
 Channel::Channel(Mode mode, ChannelListener& listener, Seqno first)
     : _context{mode, &listener, getCurTicks()}, _recv(_context), _send(std::in_place, _context, _recv, first),
       _rate(_context) {}
+
+void Channel::setOptions(bool sendsParity, int aggregationDelayMs) {
+    if (_closed)
+        return;
+    _context.aggregationDelay = static_cast<Ticks>(std::clamp(aggregationDelayMs, 0, MaxAggregationDelay));
+    _send->setOptions(sendsParity, _context.aggregationDelay);
+}
 
 void Channel::input(const Stream& datagram) {
     if (_closed || _arrivals.size() >= MaxWaitingArrivals)

@@ -9,6 +9,9 @@
 
 namespace Common::channel {
 
+/// The delay for Channel::setOptions that suits realtime mode.
+constexpr int RealtimeAggregationDelay = 10;
+
 /// Ordered, acknowledged, error-corrected messages between two peers over a path that carries datagrams.
 ///
 /// It has no socket, thread, timer or lock. Its owner feeds it datagrams, calls run() whenever there is something new
@@ -30,6 +33,9 @@ public:
     Channel(const Channel&) = delete;
     Channel& operator=(const Channel&) = delete;
 
+    /// Whether parity is sent (it is at first, and again after every send reset), and for how long a short message
+    /// waits for others to share its packet (0 at first; at most a second).
+    void setOptions(bool sendsParity, int aggregationDelayMs);
     /// See RateControl::setRate.
     void setRate(int startKbps, int maxKbps) { _rate.setRate(startKbps, maxKbps); }
 

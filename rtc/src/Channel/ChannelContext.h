@@ -12,6 +12,7 @@ struct ChannelContext {
     ChannelListener* listener;
     /// Read once for each arrived packet and each pass of the run loop.
     Ticks now;
+    Ticks aggregationDelay = 0;
 
     bool isRealtime() const { return mode == Mode::Realtime; }
 };

@@ -58,7 +58,9 @@ void ChannelFec::add(const ChannelPacket& packet) {
 
 void ChannelFec::load(const ChannelPacket& parity) {
     const Bytes bytes = parity.body.bytes().subspan(1);
-    std::copy(bytes.begin(), bytes.end(), (ParityHead::of(parity)->isQ ? _q : _p).begin());
+    const bool isQ = ParityHead::of(parity)->isQ;
+    _hasLoadedP |= !isQ;
+    std::copy(bytes.begin(), bytes.end(), (isQ ? _q : _p).begin());
     _size = std::max(_size, bytes.size());
 }
 
@@ -70,6 +72,9 @@ std::optional<ChannelPacket> ChannelFec::recover(Seqno lost, std::optional<Seqno
         const uint8_t divisor = field.power[dlta_ushort(lost, _first)] ^ field.power[b];
         for (size_t i = 0; i < _size; ++i)
             bytes[i] = field.divide(_q[i] ^ field.timesPower[b][_p[i]], divisor);
+    } else if (!_hasLoadedP) {
+        for (size_t i = 0; i < _size; ++i)
+            bytes[i] = field.divide(_q[i], field.power[dlta_ushort(lost, _first)]);
     }
     const auto type = static_cast<MsgType>(bytes[0] & 7);
     const int length = fromWord(Bytes(bytes).subspan(1));

@@ -38,7 +38,8 @@ public:
     Bytes p() const { return Bytes(_p).first(_size); }
     Bytes q() const { return Bytes(_q).first(_size); }
 
-    /// Rebuilds `lost`, the only packet that is missing, or with Q one of two. Nothing if the result can't be a packet.
+    /// Rebuilds `lost`: from P or Q the only packet that is missing, from both one of two. Nothing if the result can't
+    /// be a packet.
     std::optional<ChannelPacket> recover(Seqno lost, std::optional<Seqno> alsoLost) const;
 
 private:
@@ -49,6 +50,7 @@ private:
 
     Seqno _first;
     bool _withQ;
+    bool _hasLoadedP = false;
     size_t _size = PrefixSize;
     Parity _p{};
     Parity _q{};

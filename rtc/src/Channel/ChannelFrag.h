@@ -20,6 +20,8 @@ public:
 
     explicit ChannelFrag(Ticks aggregationDelay) : _delay(aggregationDelay) {}
 
+    void setDelay(Ticks aggregationDelay) { _delay = aggregationDelay; }
+
     /// Takes the next message, once get() has nothing left.
     void put(const Stream& message, Ticks now);
     /// The next body of at most `maxPayload` bytes; nothing when the message is used up or waits for company.

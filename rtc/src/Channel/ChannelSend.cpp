@@ -7,7 +7,6 @@ namespace {
 
 using Traffic = PacketWriter::Traffic;
 
-constexpr Ticks RealtimeAggregationDelay = 10;
 constexpr Ticks DeafToResetsTime = 6000;
 constexpr Ticks SynchroniseTimeout = 60000;
 constexpr Ticks ReleaseAllAfter = 15000;
@@ -26,8 +25,12 @@ constexpr int MinPadding = 128;
 
 ChannelSend::ChannelSend(const ChannelContext& context, ChannelRecv& recv, Seqno first)
     : _context(context), _recv(recv), _path(context.now), _window(context.mode, first, _path, context.now),
-      _writer(context, recv, _window, _path), _frag(context.isRealtime() ? RealtimeAggregationDelay : 0),
-      _resendScan(first), _lossScan(first) {}
+      _writer(context, recv, _window, _path), _frag(context.aggregationDelay), _resendScan(first), _lossScan(first) {}
+
+void ChannelSend::setOptions(bool sendsParity, Ticks aggregationDelay) {
+    _writer.setSendsParity(sendsParity);
+    _frag.setDelay(aggregationDelay);
+}
 
 bool ChannelSend::hasRunFor(Ticks time) const {
     return _writer.startTime() && _context.now - *_writer.startTime() >= time;

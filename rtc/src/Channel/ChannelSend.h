@@ -12,6 +12,8 @@ public:
     ChannelSend(const ChannelSend&) = delete;
     ChannelSend& operator=(const ChannelSend&) = delete;
 
+    void setOptions(bool sendsParity, Ticks aggregationDelay);
+
     /// Takes the acknowledgement fields of an arrived packet. False when this incarnation can't go on.
     [[nodiscard]] bool onAck(const AckFields& ack, Ticks arrivedAt);
     /// Early reset packets are answers to an earlier incarnation, or to packets that overtook the first one.

@@ -100,6 +100,10 @@ void PacketWriter::skipParityBefore(Seqno seqno) {
 }
 
 int PacketWriter::openGroupSize() {
+    if (!_sendsParity)
+        return 0;
+    // More than a group's worth piles up only while no parity is sent.
+    skipParityBefore(_window.next() - MaxGroupSize);
     while (_groupStart != _window.next() && _context.now - _window.find(_groupStart)->sentAt >= TooOldForParity)
         ++_groupStart;
     return dlta_ushort(_window.next(), _groupStart);
@@ -116,7 +120,7 @@ void PacketWriter::sendIdleParity() {
     const int size = openGroupSize();
     if (size < MinGroupSize || (size < MaxGroupSizeWithoutQ && !_path.pacer.maySend()))
         return;
-    if (_path.pacer.hasSpare() || (size >= WorthwhileGroupSize && groupHasWaited()))
+    if (size == MaxGroupSize || _path.pacer.hasSpare() || (size >= WorthwhileGroupSize && groupHasWaited()))
         sendParity(size);
 }
 

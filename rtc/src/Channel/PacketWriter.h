@@ -22,6 +22,7 @@ public:
     void sendPadding(int size);
     void sendRepeat(const SentPacket& packet, Traffic traffic);
 
+    void setSendsParity(bool sendsParity) { _sendsParity = sendsParity; }
     /// Packets before `seqno` are settled and need no parity.
     void skipParityBefore(Seqno seqno);
     /// Protects a group that is not full yet, if it is worth it.
@@ -48,6 +49,7 @@ private:
     Ticks _lastSendTime;
     Seqno _previousData;
     Seqno _groupStart;
+    bool _sendsParity = true;
 };
 
 } // namespace Common::channel

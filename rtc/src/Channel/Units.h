@@ -28,7 +28,7 @@ constexpr int BytesPerKbit = 128;
 /// Both ends of a channel must be in the same mode.
 enum class Mode {
     Reliable,
-    /// Adds a time echo to every packet, packs short messages together, repeats eagerly and probes with padding.
+    /// Adds a time echo to every packet, repeats eagerly and probes with padding.
     Realtime,
 };
 

@@ -335,6 +335,35 @@ TEST(ChannelFec, QIsTheSumOfPacketsTimesPowersOfTwo) {
     EXPECT_THAT(fec.q(), ElementsAre(0x01 ^ 0x14 ^ 0x27, 0, 1 ^ 4 ^ 0x1D, 0x10 ^ 0x1D ^ 0x1D, 0x02));
 }
 
+TEST(ChannelFec, QAloneRebuildsOnePacket) {
+    ChannelFec fec(0, true);
+    fec.load({3, MSG_TYPE_FEC, 0, hex("21 15 00 05 0D 02")});
+    fec.add({0, MSG_TYPE_DATA_NEXT, 0, hex("10")});
+    const ChannelPacket rebuilt = fec.recover(1, std::nullopt).value();
+    EXPECT_EQ(rebuilt.type, MSG_TYPE_RESEND);
+    EXPECT_EQ(rebuilt.gap, 1);
+    EXPECT_EQ(rebuilt.body, hex("8001"));
+}
+
+TEST_F(Wire, ParityCanBeSwitchedOffAndThenCoversOnlyTheLastGroup) {
+    establish();
+    end->channel.setOptions(false, 0);
+    end->outbox.assign(40, hex("41"));
+    EXPECT_THAT(wait(0), testing::SizeIs(40));
+    end->channel.setOptions(true, 0);
+    const Datagrams parity = wait(5);
+    ASSERT_THAT(parity, testing::SizeIs(2));
+    EXPECT_EQ(parity[0].slice(0, 9), hex("0529 80 00 0100 0100 1F"));
+}
+
+TEST_F(Wire, ShortMessagesWaitForTheAggregationDelayOfASecondAtMost) {
+    end->channel.setOptions(true, 5000);
+    send(hex("41"));
+    send(hex("4243"));
+    EXPECT_THAT(wait(999), IsEmpty());
+    EXPECT_THAT(wait(1), ElementsAre(hex("0500 00 00 0000 0000 0001 41 0002 4243")));
+}
+
 TEST_F(Wire, RealtimeEchoesPacksAndPads) {
     open(Mode::Realtime);
     end->channel.setRate(100, 100);

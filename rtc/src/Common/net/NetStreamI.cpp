@@ -42,7 +42,9 @@ NetStreamI::NetStreamI(std::shared_ptr<StreamSchedule> schedule, const Handle<St
     : _schedule(std::move(schedule)), _options(options), _receiver(receiver),
       _channel(options.realtime ? channel::Mode::Realtime : channel::Mode::Reliable, *this,
                static_cast<channel::Seqno>(getRand(0xFFFF))),
-      _sendBase(std::max(options.startPos, 0LL)) {}
+      _sendBase(std::max(options.startPos, 0LL)) {
+    _channel.setOptions(/*sendsParity=*/true, options.realtime ? channel::RealtimeAggregationDelay : 0);
+}
 
 NetStreamI::~NetStreamI() {
     close();

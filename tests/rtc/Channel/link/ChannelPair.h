@@ -13,7 +13,10 @@ namespace support {
 struct ChannelEnd : Common::channel::ChannelListener {
     using Stream = Common::Stream;
 
-    ChannelEnd(Common::channel::Mode mode, Common::channel::Seqno first) : channel(mode, *this, first) {}
+    ChannelEnd(Common::channel::Mode mode, Common::channel::Seqno first) : channel(mode, *this, first) {
+        if (mode == Common::channel::Mode::Realtime)
+            channel.setOptions(true, Common::channel::RealtimeAggregationDelay);
+    }
 
     void send(const Stream& message);
 
