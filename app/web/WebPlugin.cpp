@@ -1,5 +1,7 @@
 #include "app/web/WebPlugin.h"
 
+#include "app/base/Urls.h"
+
 #include <QLoggingCategory>
 #include <QQuickWindow>
 #include <QWebEngineSettings>
@@ -16,7 +18,7 @@ public:
 
 protected:
     bool acceptNavigationRequest(const QUrl& url, NavigationType, bool isMainFrame) override {
-        return !isMainFrame || url.scheme() == "http" || url.scheme() == "https";
+        return !isMainFrame || mirovo::isWebUrl(url);
     }
 };
 

@@ -169,6 +169,9 @@ protected:
         user.type("loginPasswordField", peers::sample::kHostPayPassword);
         typeSmsCode(kHost.telephone);
         at("ModifyPhoneVC", "withdrawal-check");
+        user.tap("忘记提现密码？");
+        at("ModifyPhoneVC", "withdrawal-forgotten");
+        user.back();
         user.tap("nextBatItem");
         for (const char* field : {"setPayPasswordField", "repeatPasswordField"})
             user.type(field, "135790");
