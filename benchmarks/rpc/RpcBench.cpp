@@ -1,4 +1,5 @@
-// Strings echoed by a second application on loopback: one call at a time, and 256 in flight.
+// Strings echoed by a second application on loopback: one call at a time, and many in flight. The processor time is
+// that of both sides, and tells more than the rest on a busy machine.
 #include "Common/Adapter.h"
 #include "Common/Application.h"
 #include "Common/Interface.h"
@@ -18,7 +19,15 @@ namespace {
 COMMON_INTERFACE(Echo, Bench, ECHO_OPERATIONS);
 
 constexpr double Seconds = 2;
-constexpr int InFlight = 256;
+
+struct Load {
+    size_t size;
+    int inFlight;
+};
+
+double cpuSeconds() {
+    return double(std::clock()) / CLOCKS_PER_SEC;
+}
 
 struct Echo final : EchoServer {
     bool echo(const Handle<ServerCall>&, const String& text, String& answer) override {
@@ -46,14 +55,16 @@ double medianMicroseconds(const EchoAgent& agent, const String& text) {
 /// Each answer starts the next call, until the time is up.
 class Pipeline final : public AgentAsync {
 public:
-    Pipeline(const EchoAgent& agent, const String& text) : _agent(agent), _text(text) {}
+    Pipeline(const EchoAgent& agent, const String& text, int inFlight) : _agent(agent), _text(text), _open(inFlight) {}
 
-    double callsPerSecond() {
-        for (int i = 0; i < InFlight; ++i)
+    void measure(const std::string& name) {
+        const double before = cpuSeconds();
+        for (int i = _open; i > 0; --i)
             _agent.echo_begin(this, _text);
         _drained.wait();
         check(!_failed);
-        return double(_answers) / _stopwatch.seconds();
+        bench::report(name + ".calls_per_s", double(_answers) / _stopwatch.seconds(), "1/s");
+        bench::report(name + ".cpu_us", (cpuSeconds() - before) * 1e6 / double(_answers), "us");
     }
 
 private:
@@ -71,20 +82,20 @@ private:
     const String _text;
     const bench::Stopwatch _stopwatch;
     std::atomic<long> _answers = 0;
-    std::atomic<int> _open = InFlight;
+    std::atomic<int> _open;
     std::atomic<bool> _failed = false;
     Event _drained;
 };
 
 double idlePercentOfACore() {
     Common::sleep(500);
-    const std::clock_t before = std::clock();
+    const double before = cpuSeconds();
     const bench::Stopwatch stopwatch;
     Common::sleep(int(Seconds * 1000));
-    return 100.0 * double(std::clock() - before) / CLOCKS_PER_SEC / stopwatch.seconds();
+    return 100.0 * (cpuSeconds() - before) / stopwatch.seconds();
 }
 
-void measure(const std::string& protocol) {
+void measure(const std::string& protocol, std::initializer_list<Load> loads) {
     const Handle<Application> server =
         Application::create("Server", {{"Server.Echo.Endpoints", protocol + " -h 127.0.0.1"}});
     const Handle<Application> client = Application::create("Client");
@@ -96,11 +107,11 @@ void measure(const std::string& protocol) {
     String answer;
     check(agent.echo("connect", answer));
     bench::report("rpc." + protocol + ".idle_cpu", idlePercentOfACore(), "%");
-    for (const size_t size : {64, 4096}) {
+    for (const auto [size, inFlight] : loads) {
         const std::string name = "rpc." + protocol + "." + std::to_string(size);
         const String text = std::string(size, 'x');
         bench::report(name + ".sync_us", medianMicroseconds(agent, text), "us");
-        bench::report(name + ".calls_per_s", makeHandle<Pipeline>(agent, text)->callsPerSecond(), "1/s");
+        makeHandle<Pipeline>(agent, text, inFlight)->measure(name);
     }
 
     for (const Handle<Application>& application : {client, server}) {
@@ -113,6 +124,6 @@ void measure(const std::string& protocol) {
 } // namespace
 
 int main() {
-    measure("tcp");
-    measure("sudp");
+    measure("tcp", {{64, 256}, {4096, 256}, {256 * 1024, 16}});
+    measure("sudp", {{64, 256}, {4096, 256}});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Common/Buffer.h"
+#include "Common/BufferRef.h"
 #include "Common/SpinLock.h"
 
 #include <mutex>
@@ -9,16 +9,27 @@
 namespace Common {
 
 /// What String and Stream have in common: bytes that are cheap to copy, behind a spin lock. Several threads may read,
-/// copy and change one object at once. The two exceptions: view(), and being moved from.
+/// copy and change one object at once. The exceptions: the three views, and being moved from.
 class ByteSequence {
 public:
     int size() const noexcept { return _buffer.size(); }
     bool empty() const noexcept { return size() == 0; }
 
-    /// The bytes, at no cost; good until this object is changed. Copy an object first that other threads may change.
-    std::string_view view() const noexcept { return _buffer.view(); }
+    // The views take no lock, and are good until this object is changed. Copy one first that other threads may change.
 
-    Buffer buffer() const noexcept {
+    /// All bytes. That costs nothing unless they lie in several pieces, which are then joined, once for all copies.
+    std::string_view view() const noexcept { return _buffer.view(); }
+    /// As many bytes from `pos` on as there are and as `scratch` would hold. It joins nothing.
+    std::string_view peek(int pos, std::span<char> scratch) const noexcept {
+        const int len = std::min(size() - pos, static_cast<int>(scratch.size()));
+        if (pos < 0 || len <= 0)
+            return {};
+        return {_buffer.peek(pos, len, scratch.data()), static_cast<std::size_t>(len)};
+    }
+    /// The bytes as they lie.
+    const BufferRef& contents() const noexcept { return _buffer; }
+
+    BufferRef buffer() const noexcept {
         if (empty())
             return {};
         const std::lock_guard guard(_lock);
@@ -27,7 +38,7 @@ public:
 
 protected:
     constexpr ByteSequence() noexcept = default;
-    explicit ByteSequence(Buffer buffer) noexcept : _buffer(std::move(buffer)) {}
+    explicit ByteSequence(BufferRef buffer) noexcept : _buffer(std::move(buffer)) {}
     ByteSequence(const ByteSequence& other) noexcept : _buffer(other.buffer()) {}
     ByteSequence(ByteSequence&& other) noexcept : _buffer(other.takeBuffer()) {}
     ~ByteSequence() = default;
@@ -45,7 +56,7 @@ protected:
         return write(_buffer);
     }
 
-    Buffer takeBuffer() noexcept {
+    BufferRef takeBuffer() noexcept {
         _lentState = Lent::Outdated;
         return std::move(_buffer);
     }
@@ -67,8 +78,8 @@ private:
 
     int compareLocked(const ByteSequence& other) const noexcept;
 
-    Buffer _buffer;
-    mutable Buffer _lent;
+    BufferRef _buffer;
+    mutable BufferRef _lent;
     mutable Lent _lentState = Lent::Outdated;
     mutable SpinLock _lock;
 };

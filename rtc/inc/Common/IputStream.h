@@ -32,7 +32,7 @@ public:
     void read(float& value) { value = std::bit_cast<float>(readNumber<int>()); }
     void read(double& value) { value = std::bit_cast<double>(readNumber<long long>()); }
     void read(String& value) { value = String(takeBuffer(readNumber<int>(), 0)); }
-    void read(Stream& value) { value = Stream(takeBuffer(readNumber<int>(), Buffer::Headroom)); }
+    void read(Stream& value) { value = Stream(takeBuffer(readNumber<int>(), BufferRef::Headroom)); }
 
     // By name; `index` counts the members of one name. For a missing member they are false and leave `value` as it was.
 
@@ -58,9 +58,9 @@ public:
     virtual bool readData(const String& name, Stream& value, int index = 0);
 
 protected:
-    /// Both consume the next `len` bytes.
+    /// Both consume the next `len` bytes; take() is for one number, and good until the next.
     virtual const char* take(int len);
-    virtual Buffer takeBuffer(int len, int headroom);
+    virtual BufferRef takeBuffer(int len, int headroom);
 
 private:
     template <class T>

@@ -46,6 +46,8 @@ void log(int level, const char* module, const String& text);
 
 /// Reports a broken assumption under the module "assert"; the caller carries on.
 void assertPrint(const char* expression, const char* file = __builtin_FILE(), int line = __builtin_LINE());
+/// For one that leaves memory unsafe: prints it to the standard output, past the log, and aborts.
+[[noreturn]] void assertFatal(const char* expression, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 
 void setLogLevel(int level) noexcept;
 /// The level for tracing the calls of one command. The first value given for a command stays.

@@ -24,6 +24,13 @@ public:
     /// The two numbers choose a path where a sender has several; sockets ignore them.
     virtual int send(int, int, const Stream& data) { return send(data); }
     virtual int send(int, int, const unsigned char* data, int len) { return send(data, len); }
+    /// As one `send` of all the parts in a row, which are taken or refused together.
+    virtual int sendAll(std::span<const Stream> parts) {
+        Stream whole;
+        for (const Stream& part : parts)
+            whole += part;
+        return send(whole);
+    }
 
     /// Lets the receiver go without telling it. A call that is under way or queued may still reach it after this
     /// returns. Dropping the last handle closes too, but the receiver often holds one.

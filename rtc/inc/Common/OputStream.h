@@ -29,9 +29,9 @@ public:
     void write(long long value) { writeNumber(value); }
     void write(float value) { writeNumber(std::bit_cast<int>(value)); }
     void write(double value) { writeNumber(std::bit_cast<long long>(value)); }
-    void write(const String& value) { writeCounted(value.buffer().view()); }
-    void write(const Stream& value) { writeCounted(value.buffer().view()); }
-    void write(const char* value) { writeCounted(value); }
+    void write(const String& value) { writeCounted(value.buffer()); }
+    void write(const Stream& value) { writeCounted(value.buffer()); }
+    void write(const char* value) { write(String(value)); }
 
     // By name: a tree, whose members are printed in the order of their names.
 
@@ -59,6 +59,8 @@ public:
 protected:
     /// Adds `len` bytes and tells where to write them.
     virtual char* extend(int len);
+    /// Long ones are shared.
+    virtual void append(const BufferRef& bytes);
     virtual void writeLiteral(const String& name, const String& literal);
     virtual void writeText(const String& name, const String& value);
     virtual void writeNested(const String& name, const Stream& value);
@@ -68,7 +70,10 @@ private:
     void writeNumber(T value) {
         storeBigEndian(extend(sizeof value), value);
     }
-    void writeCounted(std::string_view bytes);
+    void writeCounted(const BufferRef& bytes) {
+        write(bytes.size());
+        append(bytes);
+    }
 };
 
 /// Whether the XML form takes `name` for a member's; writing under any other throws.

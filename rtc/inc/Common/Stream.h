@@ -7,21 +7,21 @@
 
 namespace Common {
 
-/// The bytes that travel: always contiguous, shared between copies, with room in front for headers. Numbers are
+/// The bytes that travel: in one piece or several, shared between copies, with room in front for headers. Numbers are
 /// big-endian. Reading needs a cursor, which setReadPos() places and which copies and assignments never carry over; it
 /// stays on its byte when the front grows or is cut. See ByteSequence for size(), empty(), view() and threads.
 class Stream : public ByteSequence {
 public:
     constexpr Stream() noexcept = default;
-    Stream(const void* data, int len) : ByteSequence(Buffer(toView(data, len), Buffer::Headroom)) {}
+    Stream(const void* data, int len) : ByteSequence(BufferRef(toView(data, len), BufferRef::Headroom)) {}
     /// Shares the text's bytes.
     explicit Stream(const String& text) noexcept : ByteSequence(text) {}
-    explicit Stream(Buffer buffer) noexcept : ByteSequence(std::move(buffer)) {}
+    explicit Stream(BufferRef buffer) noexcept : ByteSequence(std::move(buffer)) {}
     Stream(const Stream& other) noexcept : ByteSequence(other) {}
     Stream(Stream&& other) noexcept : ByteSequence(std::move(other)) { other._readPos = NoCursor; }
 
     Stream& operator=(Stream other) noexcept {
-        change([&](Buffer& bytes) {
+        change([&](BufferRef& bytes) {
             bytes = other.takeBuffer();
             _readPos = NoCursor;
         });
@@ -72,6 +72,9 @@ public:
     void cutHead(int len) noexcept;
     void cutTail(int len) noexcept;
 
+    /// Puts the bytes into one piece.
+    void linearize();
+
     /// False, and no cursor, unless there is a byte at `pos`.
     bool setReadPos(int pos) noexcept;
     /// How many bytes lie at and behind the cursor; 0 without one.
@@ -95,26 +98,27 @@ private:
 
     // These three are called with the lock held.
     int unread() const noexcept { return _readPos == NoCursor ? 0 : size() - _readPos; }
-    char* growHead(Buffer& bytes, int len);
+    char* growHead(BufferRef& bytes, int len);
     void dropLostCursor() noexcept;
 
     template <class T>
     void putTailNumber(T value) {
-        change([&](Buffer& bytes) { storeBigEndian(bytes.appendSpace(sizeof value), value); });
+        change([&](BufferRef& bytes) { storeBigEndian(bytes.appendSpace(sizeof value), value); });
     }
 
     template <class T>
     void putHeadNumber(T value) {
-        change([&](Buffer& bytes) { storeBigEndian(growHead(bytes, sizeof value), value); });
+        change([&](BufferRef& bytes) { storeBigEndian(growHead(bytes, sizeof value), value); });
     }
 
     template <class T>
     bool getNumber(T& out) noexcept {
-        return inspect([&](const Buffer& bytes) {
+        return inspect([&](const BufferRef& bytes) {
             constexpr int Width = sizeof(T);
             if (unread() < Width)
                 return false;
-            out = loadBigEndian<T>(bytes.data() + _readPos);
+            char scratch[Width];
+            out = loadBigEndian<T>(bytes.peek(_readPos, Width, scratch));
             _readPos += Width;
             return true;
         });

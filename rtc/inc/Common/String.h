@@ -17,9 +17,9 @@ class String : public ByteSequence {
 public:
     constexpr String() noexcept = default;
     String(const char* text, int len = -1) : String(toView(text, len)) {}
-    String(std::string_view text) : ByteSequence(Buffer(text, 0)) {}
+    String(std::string_view text) : ByteSequence(BufferRef(text, 0)) {}
     String(const std::string& text) : String(std::string_view(text)) {}
-    explicit String(Buffer buffer) noexcept : ByteSequence(std::move(buffer)) {}
+    explicit String(BufferRef buffer) noexcept : ByteSequence(std::move(buffer)) {}
     String(const String& other, int pos, int len) : String(other.substr(pos, len)) {}
     String(const String&) noexcept = default;
     String(String&&) noexcept = default;
@@ -32,7 +32,7 @@ public:
     explicit String(double value);
 
     String& operator=(String other) noexcept {
-        change([&](Buffer& bytes) { bytes = other.takeBuffer(); });
+        change([&](BufferRef& bytes) { bytes = other.takeBuffer(); });
         return *this;
     }
     void assign(const char* text, int len = -1) { *this = String(text, len); }
@@ -84,7 +84,7 @@ public:
     friend bool operator==(const String& left, const char* right) noexcept {
         const std::string_view text = toView(right, -1);
         return static_cast<std::size_t>(left.size()) == text.size() &&
-               left.inspect([&](const Buffer& bytes) { return bytes.view() == text; });
+               left.inspect([&](const BufferRef& bytes) { return bytes.compareAt(0, text) == 0; });
     }
     friend std::strong_ordering operator<=>(const String& left, const String& right) noexcept {
         return left.compare(right) <=> 0;

@@ -26,8 +26,10 @@ ChannelDefrag::Result ChannelDefrag::get(Stream& body, Stream& message) {
 
     if (_partial.empty())
         _partial = body.slice(0, length);
+    else if (length == body.size())
+        _partial += body;
     else
-        _partial.putTail(body.bytes().data(), length);
+        _partial.putTail(body, 0, length);
     body.cutHead(length);
     if (marker == ContinuedFragment)
         return Result::NeedsMore;

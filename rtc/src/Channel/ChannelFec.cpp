@@ -52,7 +52,11 @@ void ChannelFec::add(const ChannelPacket& packet) {
     const Word length = toWord(packet.body.size());
     const uint8_t prefix[PrefixSize] = {static_cast<uint8_t>(packet.gap << 3 | packet.type), length[0], length[1]};
     addAt(0, prefix, index);
-    addAt(PrefixSize, packet.body.bytes(), index);
+    size_t offset = PrefixSize;
+    for (const BufferRef& piece : packet.body.contents().pieces()) {
+        addAt(offset, {reinterpret_cast<const uint8_t*>(piece.data()), piece.view().size()}, index);
+        offset += piece.size();
+    }
     _size = std::max(_size, PrefixSize + packet.body.size());
 }
 

@@ -30,8 +30,7 @@ std::optional<ChannelFrag::Body> ChannelFrag::get(int maxPayload) {
     Body body = takeAggregate();
     // The payload may have shrunk with the pace while the aggregate was waiting.
     if (const int room = free - 1; room >= 1) {
-        body.piece = _rest;
-        body.piece.cutTail(_rest.size() - room);
+        body.piece = _rest.size() <= room ? _rest : _rest.slice(0, room);
         _rest.cutHead(room);
         _uncompleted += body.piece.size();
         if (_rest.empty())

@@ -49,14 +49,15 @@ bool Datagram::isReset() const {
            std::equal(ack.mask.begin(), ack.mask.end(), ResetMask.begin(), ResetMask.end());
 }
 
-Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std::initializer_list<Bytes> bodyParts) {
+Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std::initializer_list<Bytes> bodyHeads,
+                     Stream rest) {
     const size_t bodyAt = echoSize(mode) + HeaderSize + ack.mask.size();
     size_t size = bodyAt;
-    for (const Bytes part : bodyParts)
+    for (const Bytes part : bodyHeads)
         size += part.size();
 
-    Stream datagram;
-    auto* out = reinterpret_cast<uint8_t*>(datagram.getTailBuf(static_cast<int>(size)));
+    Stream datagram = std::move(rest);
+    auto* out = reinterpret_cast<uint8_t*>(datagram.getHeadBuf(static_cast<int>(size)));
     const auto put = [&out](Bytes bytes) { out = std::copy(bytes.begin(), bytes.end(), out); };
     if (mode == Mode::Realtime)
         put(toWord(ack.echoTime));
@@ -66,7 +67,7 @@ Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std
     put(toWord(ack.highest));
     put(toWord(ack.delivered));
     put(ack.mask);
-    for (const Bytes part : bodyParts)
+    for (const Bytes part : bodyHeads)
         put(part);
 
     packet.body = datagram;
@@ -76,7 +77,7 @@ Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std
 
 Stream makeResetDatagram(Mode mode, Seqno offending) {
     ChannelPacket packet{offending, MSG_TYPE_ACK, 0, {}};
-    return writeDatagram(mode, packet, {.highest = offending, .mask = ResetMask}, {});
+    return writeDatagram(mode, packet, {.highest = offending, .mask = ResetMask}, {}, {});
 }
 
 } // namespace Common::channel

@@ -92,8 +92,10 @@ struct Datagram {
     bool isReset() const;
 };
 
-/// The datagram for `packet` with the body `bodyParts`. That is their only copy: `packet.body` is set to share it.
-Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std::initializer_list<Bytes> bodyParts);
+/// The datagram for `packet`, whose body becomes `bodyHeads` and then `rest`. It is written in front of `rest`, and
+/// `packet.body` is set to share it.
+Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std::initializer_list<Bytes> bodyHeads,
+                     Stream rest);
 
 Stream makeResetDatagram(Mode mode, Seqno offending);
 

@@ -44,7 +44,7 @@ void PacketWriter::sendData(const ChannelFrag::Body& body) {
     packet.hasUserBytes = !body.head.empty();
     packet.completedBytes = body.completedBytes;
     _startTime = _startTime.value_or(_context.now);
-    send(std::move(packet), Traffic::Needed, body.head, body.piece.bytes());
+    send(std::move(packet), Traffic::Needed, body.head, body.piece);
 }
 
 void PacketWriter::sendControl() {
@@ -55,7 +55,7 @@ void PacketWriter::sendControl() {
 }
 
 void PacketWriter::sendPadding(int size) {
-    send(newPacket(MSG_TYPE_ACK), Traffic::Probe, {}, Bytes(Padding).first(size));
+    send(newPacket(MSG_TYPE_ACK), Traffic::Probe, Bytes(Padding).first(size), {});
 }
 
 void PacketWriter::sendRepeat(const SentPacket& packet, Traffic traffic) {
@@ -69,23 +69,24 @@ void PacketWriter::sendRepeat(const SentPacket& packet, Traffic traffic) {
     const bool replaces = packet.resendCount >= MaxNestedReferences;
     repeat.repeated = replaces ? packet.repeated : packet.seqno;
     const Word reference = Reference{packet.type, dlta_ushort(repeat.seqno, repeat.repeated)}.write();
-    send(std::move(repeat), traffic, reference, packet.body.bytes().subspan(replaces ? WordSize : 0));
+    send(std::move(repeat), traffic, reference, packet.body.slice(replaces ? WordSize : 0));
 }
 
-void PacketWriter::send(SentPacket&& packet, Traffic traffic, Bytes head, Bytes rest) {
-    write(std::move(packet), traffic, head, rest);
+void PacketWriter::send(SentPacket&& packet, Traffic traffic, Bytes head, Stream rest) {
+    write(std::move(packet), traffic, head, std::move(rest));
     if (openGroupSize() >= MaxGroupSize)
         sendParity(MaxGroupSize);
     if (packetsSinceData() >= 2 * KeepAliveGap)
         sendControl();
 }
 
-void PacketWriter::write(SentPacket&& packet, Traffic traffic, Bytes head, Bytes rest) {
+void PacketWriter::write(SentPacket&& packet, Traffic traffic, Bytes head, Stream rest) {
     const Word previousData = toWord(_previousData);
     const Bytes longGap = packet.isData() && packet.gap == LongGap ? Bytes(previousData) : Bytes();
     if (packet.isData())
         _previousData = packet.seqno;
-    const Stream datagram = writeDatagram(_context.mode, packet, _recv.writeAck(packet.seqno), {longGap, head, rest});
+    const Stream datagram =
+        writeDatagram(_context.mode, packet, _recv.writeAck(packet.seqno), {longGap, head}, std::move(rest));
 
     const SentPacket& sent = _window.add(std::move(packet));
     _lastSendTime = _context.now;
@@ -138,7 +139,8 @@ void PacketWriter::sendParity(int groupSize) {
         SentPacket packet = newPacket(MSG_TYPE_FEC);
         packet.p = p;
         const uint8_t head[] = {ParityHead{isQ, groupSize}.write()};
-        write(std::move(packet), groupSize < WorthwhileGroupSize ? Traffic::Probe : Traffic::Needed, head, parity);
+        write(std::move(packet), groupSize < WorthwhileGroupSize ? Traffic::Probe : Traffic::Needed, head,
+              Stream(parity.data(), static_cast<int>(parity.size())));
     };
     writeParity(false, fec.p());
     if (withQ)

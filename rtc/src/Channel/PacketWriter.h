@@ -35,8 +35,8 @@ public:
 private:
     int packetsSinceData() const { return dlta_ushort(_window.next(), _previousData) - 1; }
     SentPacket newPacket(MsgType type) const;
-    void send(SentPacket&& packet, Traffic traffic, Bytes head, Bytes rest);
-    void write(SentPacket&& packet, Traffic traffic, Bytes head, Bytes rest);
+    void send(SentPacket&& packet, Traffic traffic, Bytes head, Stream rest);
+    void write(SentPacket&& packet, Traffic traffic, Bytes head, Stream rest);
     int openGroupSize();
     bool groupHasWaited();
     void sendParity(int groupSize);

@@ -12,14 +12,14 @@ int ByteSequence::compareLocked(const ByteSequence& other) const noexcept {
     const std::lock_guard first(mineFirst ? _lock : other._lock);
     const std::lock_guard second(mineFirst ? other._lock : _lock);
     const int difference = size() - other.size();
-    return difference != 0 ? difference : view().compare(other.view());
+    return difference != 0 ? difference : _buffer.compare(other._buffer);
 }
 
 bool ByteSequence::byteAt(int index, unsigned char& out) const noexcept {
     const std::lock_guard guard(_lock);
     if (index < 0 || index >= size())
         return false;
-    out = static_cast<unsigned char>(_buffer.data()[index]);
+    out = static_cast<unsigned char>(_buffer.at(index));
     return true;
 }
 
@@ -30,7 +30,7 @@ const char* ByteSequence::lendBytes(int& len, int pos) const noexcept {
         return "";
     }
     if (_lentState == Lent::Outdated) {
-        _lent = _buffer;
+        _lent = _buffer.linear();
         _lentState = Lent::Bytes;
     }
     len = size() - pos;
@@ -43,9 +43,7 @@ const char* ByteSequence::lendText(int& len) const {
     if (len == 0)
         return "";
     if (_lentState != Lent::BytesAndNul) {
-        // The NUL is claimed like any other byte, so nobody who shares the block can write over it.
-        _lent = _buffer;
-        *_lent.appendSpace(1) = '\0';
+        _lent = _buffer.withNul();
         _lentState = Lent::BytesAndNul;
     }
     return _lent.data();

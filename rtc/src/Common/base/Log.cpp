@@ -8,6 +8,7 @@
 
 #include <climits>
 #include <cstdio>
+#include <cstdlib>
 #include <fcntl.h>
 #include <memory>
 #include <unistd.h>
@@ -91,6 +92,12 @@ void logFormat(int level, const char* module, const char* format, ...) {
     const String text = formatStringV(format, arguments);
     va_end(arguments);
     log(level, module, text);
+}
+
+void assertFatal(const char* expression, const char* file, int line) {
+    std::printf("Assert fatal error:%s,%s,%d", expression, file, line);
+    std::fflush(stdout);
+    std::abort();
 }
 
 void assertPrint(const char* expression, const char* file, int line) {

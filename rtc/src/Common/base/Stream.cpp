@@ -14,27 +14,27 @@ void Stream::swap(Stream& other) noexcept {
 }
 
 Stream Stream::slice(int pos, int len) const {
-    return Stream(inspect([&](const Buffer& bytes) { return bytes.slice(pos, len, Buffer::Headroom); }));
+    return Stream(inspect([&](const BufferRef& bytes) { return bytes.slice(pos, len, BufferRef::Headroom); }));
 }
 
 void Stream::putTail(const void* data, int len) {
-    change([&](Buffer& bytes) { bytes.append(toView(data, len)); });
+    change([&](BufferRef& bytes) { bytes.append(toView(data, len)); });
 }
 
 void Stream::putTail(const Stream& other) {
-    const Buffer tail = other.buffer();
-    change([&](Buffer& bytes) { bytes.append(tail); });
+    const BufferRef tail = other.buffer();
+    change([&](BufferRef& bytes) { bytes.append(tail); });
 }
 
 char* Stream::getTailBuf(int len) {
-    return len > 0 ? change([&](Buffer& bytes) { return bytes.appendSpace(len); }) : nullptr;
+    return len > 0 ? change([&](BufferRef& bytes) { return bytes.appendSpace(len); }) : nullptr;
 }
 
 char* Stream::getHeadBuf(int len) {
-    return len > 0 ? change([&](Buffer& bytes) { return growHead(bytes, len); }) : nullptr;
+    return len > 0 ? change([&](BufferRef& bytes) { return growHead(bytes, len); }) : nullptr;
 }
 
-char* Stream::growHead(Buffer& bytes, int len) {
+char* Stream::growHead(BufferRef& bytes, int len) {
     char* space = bytes.prependSpace(len);
     if (_readPos != NoCursor)
         _readPos += len;
@@ -44,7 +44,7 @@ char* Stream::growHead(Buffer& bytes, int len) {
 void Stream::cutHead(int len) noexcept {
     if (len <= 0)
         return;
-    change([&](Buffer& bytes) {
+    change([&](BufferRef& bytes) {
         bytes.cutHead(len);
         _readPos -= len;
         dropLostCursor();
@@ -52,10 +52,14 @@ void Stream::cutHead(int len) noexcept {
 }
 
 void Stream::cutTail(int len) noexcept {
-    change([&](Buffer& bytes) {
+    change([&](BufferRef& bytes) {
         bytes.cutTail(len);
         dropLostCursor();
     });
+}
+
+void Stream::linearize() {
+    change([](BufferRef& bytes) { bytes.linearize(); });
 }
 
 void Stream::dropLostCursor() noexcept {
@@ -64,14 +68,14 @@ void Stream::dropLostCursor() noexcept {
 }
 
 bool Stream::setReadPos(int pos) noexcept {
-    return inspect([&](const Buffer& bytes) {
+    return inspect([&](const BufferRef& bytes) {
         _readPos = pos >= 0 && pos < bytes.size() ? pos : NoCursor;
         return _readPos != NoCursor;
     });
 }
 
 int Stream::remaining() const noexcept {
-    return inspect([&](const Buffer&) { return unread(); });
+    return inspect([&](const BufferRef&) { return unread(); });
 }
 
 bool Stream::getBool(bool& out) noexcept {
@@ -84,12 +88,12 @@ bool Stream::getBool(bool& out) noexcept {
 
 bool Stream::getStream(Stream& out, int len) {
     bool complete = true;
-    out = Stream(inspect([&](const Buffer& bytes) {
+    out = Stream(inspect([&](const BufferRef& bytes) {
         complete = len <= unread();
-        const int count = complete || len > Buffer::CopyLimit ? std::min(len, unread()) : 0;
+        const int count = complete || len > BufferRef::CopyLimit ? std::min(len, unread()) : 0;
         if (count <= 0)
-            return Buffer();
-        Buffer part = bytes.slice(_readPos, count, Buffer::Headroom);
+            return BufferRef();
+        BufferRef part = bytes.slice(_readPos, count, BufferRef::Headroom);
         _readPos += count;
         return part;
     }));
@@ -97,7 +101,7 @@ bool Stream::getStream(Stream& out, int len) {
 }
 
 std::ostream& operator<<(std::ostream& out, const Stream& stream) {
-    const Buffer bytes = stream.buffer();
+    const BufferRef bytes = stream.buffer();
     const char* separator = "";
     for (const unsigned char byte : bytes.view())
         out << std::exchange(separator, " ") << formatString("%02X", byte);

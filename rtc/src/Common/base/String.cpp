@@ -1,6 +1,7 @@
 #include "Common/String.h"
 
 #include "rtc/src/Common/base/Blanks.h"
+#include "rtc/src/Common/base/Search.h"
 
 #include <algorithm>
 #include <array>
@@ -13,10 +14,6 @@
 namespace Common {
 namespace {
 
-int toIndex(std::size_t found) {
-    return found == std::string_view::npos ? -1 : static_cast<int>(found);
-}
-
 // The app's toolkit sets the user's locale, whose decimal point may be a comma.
 locale_t plainLocale() {
     static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
@@ -24,7 +21,7 @@ locale_t plainLocale() {
 }
 
 template <class Number, class Parse>
-Number parseWhole(const Buffer& bytes, Number fallback, Parse parse) {
+Number parseWhole(const BufferRef& bytes, Number fallback, Parse parse) {
     const std::string text(withoutBlanks(bytes.view()));
     char* end = nullptr;
     const Number value = parse(text.c_str(), &end);
@@ -54,7 +51,7 @@ void String::swap(String& other) noexcept {
 }
 
 void String::append(const char* text, int len) {
-    change([&](Buffer& bytes) { bytes.append(toView(text, len)); });
+    change([&](BufferRef& bytes) { bytes.append(toView(text, len)); });
 }
 
 String& String::operator+=(const char* text) {
@@ -63,25 +60,35 @@ String& String::operator+=(const char* text) {
 }
 
 String& String::operator+=(const String& other) {
-    const Buffer tail = other.buffer();
-    change([&](Buffer& bytes) { bytes.append(tail); });
+    const BufferRef tail = other.buffer();
+    change([&](BufferRef& bytes) { bytes.append(tail); });
     return *this;
 }
 
 void String::trim() noexcept {
-    change([](Buffer& bytes) {
-        const std::string_view kept = withoutBlanks(bytes.view());
-        bytes.cutHead(static_cast<int>(kept.data() - bytes.data()));
-        bytes.cutTail(bytes.size() - static_cast<int>(kept.size()));
+    change([](BufferRef& bytes) {
+        int blanks = 0;
+        while (blanks < bytes.size() && isBlank(bytes.at(blanks)))
+            ++blanks;
+        bytes.cutHead(blanks);
+        for (blanks = 0; blanks < bytes.size() && isBlank(bytes.at(bytes.size() - 1 - blanks));)
+            ++blanks;
+        bytes.cutTail(blanks);
     });
 }
 
 String String::substr(int pos, int len) const {
-    return String(inspect([&](const Buffer& bytes) { return bytes.slice(pos, len, 0); }));
+    return String(inspect([&](const BufferRef& bytes) { return bytes.slice(pos, len, 0); }));
 }
 
 std::string String::str() const {
-    return inspect([](const Buffer& bytes) { return std::string(bytes.view()); });
+    return inspect([](const BufferRef& bytes) {
+        std::string text;
+        text.reserve(bytes.size());
+        for (const BufferRef& piece : bytes.pieces())
+            text += piece.view();
+        return text;
+    });
 }
 
 long long String::toLong(long long fallback) const {
@@ -97,31 +104,27 @@ int String::find(const char* needle, int pos, int len) const noexcept {
     const std::string_view wanted = toView(needle, len);
     if (wanted.empty())
         return -1;
-    return inspect([&](const Buffer& bytes) { return toIndex(bytes.view().find(wanted, std::max(pos, 0))); });
+    return inspect([&](const BufferRef& bytes) { return findFirst(bytes, wanted, std::max(pos, 0)); });
 }
 
 int String::rfind(const char* needle, int pos, int len) const noexcept {
     const std::string_view wanted = toView(needle, len);
     if (wanted.empty())
         return -1;
-    return inspect(
-        [&](const Buffer& bytes) { return toIndex(bytes.view().rfind(wanted, pos < 0 ? bytes.size() : pos)); });
+    return inspect([&](const BufferRef& bytes) { return findLast(bytes, wanted, pos < 0 ? bytes.size() : pos); });
 }
 
 int String::findFirstOf(const char* set, int pos, int len) const noexcept {
-    return inspect(
-        [&](const Buffer& bytes) { return toIndex(bytes.view().find_first_of(toView(set, len), std::max(pos, 0))); });
+    return inspect([&](const BufferRef& bytes) { return findAnyOf(bytes, toView(set, len), std::max(pos, 0)); });
 }
 
 bool String::matchAt(int pos, const char* text, int len) const noexcept {
     const std::string_view wanted = toView(text, len);
-    return wanted.empty() || inspect([&](const Buffer& bytes) {
-               return pos >= 0 && pos < bytes.size() && bytes.view().substr(pos).starts_with(wanted);
-           });
+    return wanted.empty() || inspect([&](const BufferRef& bytes) { return standsAt(bytes, wanted, pos); });
 }
 
 bool String::startsWith(const String& prefix) const noexcept {
-    const Buffer wanted = prefix.buffer();
+    const BufferRef wanted = prefix.buffer();
     return matchAt(0, wanted.data(), wanted.size());
 }
 

@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    const Buffer _bytes;
+    const BufferRef _bytes;
     std::string_view _rest = _bytes.view();
 };
 
@@ -134,7 +134,7 @@ bool decodeEndpoint(const String& text, Endpoint& endpoint) {
 }
 
 bool decodeEndpointVec(const String& text, EndpointVec& endpoints) {
-    const Buffer bytes = text.buffer();
+    const BufferRef bytes = text.buffer();
     endpoints.clear();
     for (std::string_view rest = bytes.view(); !rest.empty();) {
         const std::string_view piece = rest.substr(0, rest.find(';'));

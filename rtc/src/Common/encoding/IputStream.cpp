@@ -8,10 +8,10 @@
 namespace Common {
 
 Handle<IputStream> IputStream::create(const Stream& encoded) {
-    Buffer bytes = encoded.buffer();
+    BufferRef bytes = encoded.buffer();
     if (bytes.size() == 0)
         throw Exception("stream is empty");
-    const int type = bytes.view().front();
+    const int type = bytes.at(0);
     if (type == StreamBinary)
         return makeHandle<IputStreamData>(std::move(bytes));
 
@@ -38,7 +38,7 @@ const char* IputStream::take(int) {
     throwNotSupported();
 }
 
-Buffer IputStream::takeBuffer(int, int) {
+BufferRef IputStream::takeBuffer(int, int) {
     throwNotSupported();
 }
 

@@ -5,11 +5,11 @@
 
 namespace Common {
 
-/// Reads the binary form. It works on a bare Buffer, so a value costs no lock.
+/// Reads the binary form. It works on a bare BufferRef, so a value costs no lock.
 class IputStreamData final : public IputStream {
 public:
     /// `encoded` begins with the form byte.
-    explicit IputStreamData(Buffer encoded) : _bytes(std::move(encoded)) {}
+    explicit IputStreamData(BufferRef encoded) : _bytes(std::move(encoded)) {}
 
     int getType() const override { return StreamBinary; }
     Stream getStream() const override {
@@ -19,8 +19,8 @@ public:
     }
 
 private:
-    const char* take(int len) override { return _bytes.data() + advance(len); }
-    Buffer takeBuffer(int len, int headroom) override { return _bytes.slice(advance(len), len, headroom); }
+    const char* take(int len) override { return _bytes.peek(advance(len), len, _number); }
+    BufferRef takeBuffer(int len, int headroom) override { return _bytes.slice(advance(len), len, headroom); }
 
     int advance(int len) {
         if (len < 0 || len > _bytes.size() - _position)
@@ -28,8 +28,9 @@ private:
         return std::exchange(_position, _position + len);
     }
 
-    const Buffer _bytes;
+    const BufferRef _bytes;
     int _position = 1;
+    char _number[sizeof(long long)];
 };
 
 } // namespace Common

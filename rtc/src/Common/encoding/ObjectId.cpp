@@ -60,7 +60,7 @@ ObjectId::ObjectId(const String& text) {
 }
 
 bool decodeObjectId(const String& text, ObjectId& id) {
-    const Buffer bytes = text.buffer();
+    const BufferRef bytes = text.buffer();
     std::string_view rest = bytes.view();
     id = {};
 

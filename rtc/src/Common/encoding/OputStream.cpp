@@ -5,8 +5,6 @@
 #include "rtc/src/Common/encoding/OputStreamJson.h"
 #include "rtc/src/Common/encoding/OputStreamXml.h"
 
-#include <algorithm>
-
 namespace Common {
 
 Handle<OputStream> OputStream::create(int type) {
@@ -22,16 +20,13 @@ Handle<OputStream> OputStream::create(int type) {
     }
 }
 
-void OputStream::writeCounted(std::string_view bytes) {
-    const int count = static_cast<int>(bytes.size());
-    write(count);
-    if (count > 0)
-        std::copy(bytes.begin(), bytes.end(), extend(count));
-}
-
 // Each form overrides its own operations, and refuses the rest.
 
 char* OputStream::extend(int) {
+    throwNotSupported();
+}
+
+void OputStream::append(const BufferRef&) {
     throwNotSupported();
 }
 

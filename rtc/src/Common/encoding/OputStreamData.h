@@ -4,7 +4,7 @@
 
 namespace Common {
 
-/// Writes the binary form. It works on a bare Buffer, so a value costs no lock.
+/// Writes the binary form. It works on a bare BufferRef, so a value costs no lock.
 class OputStreamData final : public OputStream {
 public:
     OputStreamData() { *_bytes.appendSpace(1) = StreamBinary; }
@@ -13,9 +13,13 @@ public:
     Stream getStream() const override { return Stream(_bytes); }
 
 private:
-    char* extend(int len) override { return _bytes.appendSpace(len); }
+    /// Enough for a small request with its call parameters, which then never has to move.
+    static constexpr std::size_t FirstRoom = 256;
 
-    Buffer _bytes;
+    char* extend(int len) override { return _bytes.appendSpace(len); }
+    void append(const BufferRef& bytes) override { _bytes.append(bytes); }
+
+    BufferRef _bytes{{}, BufferRef::Headroom, FirstRoom};
 };
 
 } // namespace Common

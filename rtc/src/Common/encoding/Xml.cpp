@@ -64,7 +64,7 @@ class Parser {
 public:
     explicit Parser(TextTree& tree) : _tree(tree) {}
 
-    bool parse(const Buffer& text) {
+    bool parse(const BufferRef& text) {
         if (!_expat)
             return false;
         XML_SetUserData(_expat.get(), this);

@@ -33,4 +33,11 @@ void Keystream::apply(const void* in, void* out, size_t size) {
     }
 }
 
+void Keystream::apply(const BufferRef& in, int pos, int len, char* out) {
+    in.forEachPiece(pos, len, [&](std::string_view piece) {
+        apply(piece.data(), out, piece.size());
+        out += piece.size();
+    });
+}
+
 } // namespace Common

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Common/BufferRef.h"
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -16,6 +18,8 @@ public:
     /// Writes `size` bytes of `in`, XORed with the next bytes of the keystream, to `out` (which may be `in`).
     /// Scrambling and unscrambling are the same.
     void apply(const void* in, void* out, size_t size);
+    /// The same for the `len` bytes at `pos`, however they lie.
+    void apply(const BufferRef& in, int pos, int len, char* out);
 
 private:
     static constexpr size_t BlockSize = 16;

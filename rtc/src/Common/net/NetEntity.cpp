@@ -13,6 +13,13 @@ bool endsUdpSocket(int error) {
     return error == EBADF || error == EPIPE || error == ENOTSOCK || error == ENOTCONN;
 }
 
+msghdr messageOf(std::span<iovec> pieces) {
+    msghdr message{};
+    message.msg_iov = pieces.data();
+    message.msg_iovlen = pieces.size();
+    return message;
+}
+
 } // namespace
 
 bool net_entity::watch(NetListener& owner, bool wantWrite, const char* caller) {
@@ -47,9 +54,7 @@ Descriptor net_entity::accept() {
 }
 
 int net_entity::send(std::span<iovec> pieces, const net_addr& remote) {
-    msghdr message{};
-    message.msg_iov = pieces.data();
-    message.msg_iovlen = pieces.size();
+    const msghdr message = messageOf(pieces);
     const auto [count, error] = transfer([&](int fd) { return sendmsg(fd, &message, MSG_NOSIGNAL); });
     if (error != 0 && !wouldBlock(error) && error != ENOTCONN) {
         logNetwork(LogDebug, "net_tcp_send_error:", error, ", remote:", remote.text());
@@ -68,9 +73,16 @@ int net_entity::recv(std::span<unsigned char> buffer, const net_addr& remote) {
     return -1;
 }
 
-int net_entity::sendTo(std::span<const unsigned char> datagram, const net_addr& to) {
-    const auto [count, error] = transfer(
-        [&](int fd) { return sendto(fd, datagram.data(), datagram.size(), MSG_NOSIGNAL, to.data(), to.size()); });
+int net_entity::sendTo(std::span<iovec> datagram, const net_addr& to) {
+    const auto [count, error] = transfer([&](int fd) {
+        // The system has less to fetch for this form.
+        if (datagram.size() == 1)
+            return sendto(fd, datagram[0].iov_base, datagram[0].iov_len, MSG_NOSIGNAL, to.data(), to.size());
+        msghdr message = messageOf(datagram);
+        message.msg_name = const_cast<sockaddr*>(to.data());
+        message.msg_namelen = to.size();
+        return sendmsg(fd, &message, MSG_NOSIGNAL);
+    });
     if (count > 0)
         _sent.store(true, std::memory_order_relaxed);
     if (error != 0)

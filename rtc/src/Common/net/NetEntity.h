@@ -46,7 +46,7 @@ public:
     int send(std::span<iovec> pieces, const net_addr& remote);
     int recv(std::span<unsigned char> buffer, const net_addr& remote);
 
-    int sendTo(std::span<const unsigned char> datagram, const net_addr& to);
+    int sendTo(std::span<iovec> datagram, const net_addr& to);
     /// Fills as many of the messages as there are datagrams waiting.
     int recvFrom(std::span<mmsghdr> messages);
 

@@ -15,11 +15,13 @@ constexpr unsigned MaxPendingBytes = 0x4000000;
 /// Realtime data that has waited this long is of no use any more.
 constexpr unsigned MaxRealtimeWait = 2000;
 
-/// A private copy, because the bytes of a message are shared with whoever else holds it: `clear`, then `rest` XORed.
-Stream applyKeystream(Keystream& keystream, channel::Bytes clear, channel::Bytes rest) {
+/// A private copy, because the bytes of a message are shared with whoever else holds it: `clear`, then the message
+/// from `pos` on, XORed.
+Stream applyKeystream(Keystream& keystream, std::string_view clear, const Stream& message, int pos) {
+    const int len = message.size() - pos;
     Stream result;
-    char* out = result.getTailBuf(static_cast<int>(clear.size() + rest.size()));
-    keystream.apply(rest.data(), std::copy(clear.begin(), clear.end(), out), rest.size());
+    char* out = result.getTailBuf(static_cast<int>(clear.size()) + len);
+    keystream.apply(message.contents(), pos, len, std::copy(clear.begin(), clear.end(), out));
     return result;
 }
 
@@ -188,13 +190,12 @@ void NetStreamI::pullFromReceiver() {
 }
 
 Stream NetStreamI::scramble(const Stream& message) {
-    const channel::Bytes bytes = message.bytes();
+    char head[1 + SeedSize] = {message.contents().at(0)};
     if (_sending.keystream)
-        return applyKeystream(*_sending.keystream, bytes.first(1), bytes.subspan(1));
+        return applyKeystream(*_sending.keystream, {head, 1}, message, 1);
     const uint32_t seed = getRand(0xFFFFFFFF);
-    uint8_t head[1 + SeedSize] = {bytes[0]};
     storeBigEndian(head + 1, seed);
-    return applyKeystream(_sending.keystream.emplace(seed), head, bytes.subspan(1));
+    return applyKeystream(_sending.keystream.emplace(seed), {head, sizeof head}, message, 1);
 }
 
 void NetStreamI::onBytesCompleted(long long total) {
@@ -233,22 +234,22 @@ void NetStreamI::onPeerRestarted() {
 void NetStreamI::onMessage(const Stream& message) {
     Stream data = message;
     if (!std::exchange(_receiving.opened, true) && hasStartPos()) {
-        if (data.size() < StartPosSize)
+        if (!data.setReadPos(0) || !data.getLong(_recvPos))
             return fail("invalid stream offset");
-        _recvPos = loadBigEndian<long long>(data.bytes().data());
         data.cutHead(StartPosSize);
     }
     if (data.empty())
         return;
 
     if (_options.securityHead) {
-        const channel::Bytes bytes = data.bytes();
-        const size_t headSize = _receiving.keystream ? 1 : 1 + SeedSize;
-        if (bytes.size() < headSize)
+        char scratch[1 + SeedSize];
+        const std::string_view head = data.peek(0, scratch);
+        const int headSize = _receiving.keystream ? 1 : 1 + SeedSize;
+        if (data.size() < headSize)
             return fail("invalid stream security head");
         if (!_receiving.keystream)
-            _receiving.keystream.emplace(loadBigEndian<uint32_t>(&bytes[1]));
-        data = applyKeystream(*_receiving.keystream, bytes.first(1), bytes.subspan(headSize));
+            _receiving.keystream.emplace(loadBigEndian<uint32_t>(&head[1]));
+        data = applyKeystream(*_receiving.keystream, head.substr(0, 1), data, headSize);
     }
     callReceiver([&data, pos = _recvPos](StreamReceiver& receiver) { receiver.onRecvData(pos, data); });
     // Unsigned, because the peer may have named any position.

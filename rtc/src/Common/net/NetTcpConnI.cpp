@@ -1,6 +1,7 @@
 #include "rtc/src/Common/net/NetTcpConnI.h"
 
 #include "Common/Time.h"
+#include "rtc/src/Common/net/Gather.h"
 #include "rtc/src/Common/net/Sockets.h"
 
 namespace Common {
@@ -8,7 +9,7 @@ namespace {
 
 constexpr unsigned CongestedBytes = 512 * 1024;
 constexpr unsigned MaxQueuedBytes = 64 * 1024 * 1024;
-constexpr size_t MaxPacketsPerWrite = 256;
+constexpr size_t MaxPiecesPerWrite = 256;
 constexpr size_t ReadBytes = 64 * 1024;
 
 } // namespace
@@ -40,8 +41,10 @@ void NetTcpConnI::attachReceiver(const Handle<NetReceiver>& receiver) {
         _receiver = receiver;
 }
 
-int NetTcpConnI::send(const Stream& data) {
-    const int size = data.size();
+int NetTcpConnI::sendAll(std::span<const Stream> parts) {
+    int size = 0;
+    for (const Stream& part : parts)
+        size += part.size();
     if (size <= 0)
         return size;
     const std::lock_guard lock(_mutex);
@@ -49,7 +52,10 @@ int NetTcpConnI::send(const Stream& data) {
         return -1;
 
     const bool waitingForRoom = !_queue.empty();
-    _queue.append(data, getCurTicks());
+    const unsigned now = getCurTicks();
+    for (const Stream& part : parts)
+        if (!part.empty())
+            _queue.append(part, now);
     if (!waitingForRoom) {
         flush();
         if (!_queue.empty())
@@ -62,16 +68,12 @@ int NetTcpConnI::send(const Stream& data) {
 
 void NetTcpConnI::flush() {
     while (!_queue.empty()) {
-        std::array<iovec, MaxPacketsPerWrite> pieces;
-        size_t count = 0;
-        size_t offered = 0;
-        for (auto packet = _queue.begin(); packet != _queue.end() && count < pieces.size(); ++packet) {
-            const auto bytes = packet->data.bytes();
-            pieces[count++] = {const_cast<unsigned char*>(bytes.data()), bytes.size()};
-            offered += bytes.size();
-        }
+        Gather<MaxPiecesPerWrite> offered;
+        for (const NetPacketArray::Packet& packet : _queue)
+            if (!offered.add(packet.data))
+                break;
 
-        const int sent = _entity.send({pieces.data(), count}, _remote);
+        const int sent = _entity.send(offered.pieces(), _remote);
         if (sent <= 0) {
             if (_entity.removed())
                 _context->notices.post(NetNotices::ConnClose, shut());
@@ -79,7 +81,7 @@ void NetTcpConnI::flush() {
         }
         _queue.commitSize(sent);
         _context->sent.count(sent + TrafficMeter::TcpHeaders);
-        if (static_cast<size_t>(sent) < offered)
+        if (static_cast<size_t>(sent) < offered.size())
             return;
     }
 }

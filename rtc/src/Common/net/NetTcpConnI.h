@@ -21,7 +21,8 @@ public:
     const net_addr& remote() const { return _remote; }
 
     using NetSender::send;
-    int send(const Stream& data) override;
+    int send(const Stream& data) override { return sendAll({&data, 1}); }
+    int sendAll(std::span<const Stream> parts) override;
     void close() override;
     bool canSend() override;
     void setBufSize(int sendBuf, int recvBuf) override;

@@ -13,7 +13,7 @@ public:
     ~NetUdpConnI() override { close(); }
 
     using NetSender::send;
-    int send(const Stream& data) override { return send(data.bytes().data(), data.size()); }
+    int send(const Stream& data) override;
     int send(const unsigned char* data, int len) override;
     void close() override;
     bool canSend() override { return true; }

@@ -99,7 +99,7 @@ void NetUdpListenI::closeOnError() {
         _context->notices.post(NetNotices::ConnClose, std::move(receiver));
 }
 
-int NetUdpListenI::sendTo(const net_addr& remote, Bytes datagram) {
+int NetUdpListenI::sendTo(const net_addr& remote, Pieces datagram) {
     const int sent =
         _context->emulator.sendSide().active() ? sendEmulated(remote, datagram) : sendNow(remote, datagram);
     if (sent > 0)
@@ -107,19 +107,23 @@ int NetUdpListenI::sendTo(const net_addr& remote, Bytes datagram) {
     return sent;
 }
 
-int NetUdpListenI::sendNow(const net_addr& remote, Bytes datagram) {
+int NetUdpListenI::sendNow(const net_addr& remote, Pieces datagram) {
     const int sent = _entity.sendTo(datagram, remote);
     if (sent < 0 && closed())
         closeOnError();
     return sent;
 }
 
-int NetUdpListenI::sendEmulated(const net_addr& remote, Bytes datagram) {
+int NetUdpListenI::sendEmulated(const net_addr& remote, Pieces datagram) {
     if (closed())
         return -1;
-    const int size = static_cast<int>(datagram.size());
-    auto arrive = [self = Handle<NetUdpListenI>(this), remote, copy = std::vector(datagram.begin(), datagram.end())] {
-        self->sendNow(remote, copy);
+    std::string copy;
+    for (const iovec& piece : datagram)
+        copy.append(static_cast<const char*>(piece.iov_base), piece.iov_len);
+    const int size = static_cast<int>(copy.size());
+    auto arrive = [self = Handle<NetUdpListenI>(this), remote, copy = std::move(copy)]() mutable {
+        iovec whole{copy.data(), copy.size()};
+        self->sendNow(remote, {&whole, 1});
     };
     return _context->emulator.sendSide().carry(size, std::move(arrive)) ? size : -1;
 }

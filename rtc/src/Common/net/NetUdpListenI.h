@@ -14,6 +14,7 @@ class NetUdpConnI;
 class NetUdpListenI final : public NetSocket {
 public:
     using Bytes = std::span<const unsigned char>;
+    using Pieces = std::span<iovec>;
 
     /// A socket that neither listens nor has a connection yet; empty on failure.
     static Handle<NetUdpListenI> open(const std::shared_ptr<NetContext>& context, const net_addr& local);
@@ -29,7 +30,7 @@ public:
     void removeConn(const net_addr& remote);
 
     /// Sends a datagram through the emulator; its size, or -1.
-    int sendTo(const net_addr& remote, Bytes datagram);
+    int sendTo(const net_addr& remote, Pieces datagram);
 
     /// Stops listening.
     void close() override;
@@ -47,8 +48,8 @@ private:
     NetUdpListenI(const std::shared_ptr<NetContext>& context, Descriptor socket, const net_addr& local)
         : NetSocket(context, std::move(socket)), _local(local) {}
 
-    int sendNow(const net_addr& remote, Bytes datagram);
-    int sendEmulated(const net_addr& remote, Bytes datagram);
+    int sendNow(const net_addr& remote, Pieces datagram);
+    int sendEmulated(const net_addr& remote, Pieces datagram);
     void deliver(const Handle<NetReceiver>& receiver, Bytes datagram);
     /// Who gets the datagrams of `source`; a stranger is offered to the listening receiver.
     Handle<NetReceiver> receiverOf(const net_addr& source);

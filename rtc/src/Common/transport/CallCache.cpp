@@ -10,7 +10,7 @@ CallCache::CallCache() {
 }
 
 void CallCache::add(const String& magic, const String& command, const Stream& params, const Answer& answer) {
-    const size_t size = magic.view().size() + command.view().size() + params.view().size() + answer.reply.view().size();
+    const size_t size = size_t(magic.size()) + command.size() + params.size() + answer.reply.size();
     const unsigned now = getCurTicks();
     std::lock_guard lock(_mutex);
     if (_byMagic.contains(magic.view()))
@@ -24,10 +24,13 @@ void CallCache::add(const String& magic, const String& command, const Stream& pa
         std::string().swap(bytes);
     bytes.clear();
     bytes.reserve(size);
-    bytes.append(magic.view()).append(command.view()).append(params.view()).append(answer.reply.view());
+    bytes.append(magic.view()).append(command.view());
+    for (const Stream* part : {&params, &answer.reply})
+        for (const BufferRef& piece : part->contents().pieces())
+            bytes.append(piece.view());
 
     _entries.push_back(
-        {std::move(bytes), magic.view().size(), command.view().size(), params.view().size(), answer.result, now});
+        {std::move(bytes), magic.view().size(), command.view().size(), size_t(params.size()), answer.result, now});
     _byMagic.emplace(_entries.back().magic(), &_entries.back());
     _bytes += _entries.back().footprint();
 }

@@ -23,7 +23,8 @@ String thisPart(const void* call) {
 String dumpPart(const Stream& data) {
     constexpr const char* Digits = "0123456789ABCDEF";
     std::string hex, text;
-    for (const unsigned char byte : data.view().substr(0, 255)) {
+    char shown[255];
+    for (const unsigned char byte : data.peek(0, shown)) {
         hex += {Digits[byte >> 4], Digits[byte & 15], ' '};
         text += byte >= 0x20 && byte <= 0x7E ? char(byte) : '.';
     }

@@ -183,7 +183,7 @@ bool ConnectionI::sendData(int first, int second, const Stream& data) {
         return false;
     markActive();
     Stream escaped = data;
-    if (escaped.view().starts_with("\xFF\xFF"))
+    if (char head[2]; escaped.peek(0, head) == "\xFF\xFF")
         escaped.putHeadByte(0xFF);
     return sendRawData(*sender, first, second, std::move(escaped));
 }

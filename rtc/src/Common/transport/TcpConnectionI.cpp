@@ -16,6 +16,12 @@ constexpr int ConnectTimeoutMs = 6000;
 constexpr int ProbeIntervalMs = 8000;
 constexpr int AliveTimeoutMs = 30000;
 
+template <class T>
+T numberAt(const Stream& bytes, int pos) {
+    char scratch[sizeof(T)];
+    return loadBigEndian<T>(bytes.contents().peek(pos, sizeof(T), scratch));
+}
+
 /// The middle of another frame may look so too, which does no harm.
 bool looksLikeOneReply(std::string_view bytes) {
     return bytes.size() > LengthSize && loadBigEndian<uint32_t>(bytes.data()) == bytes.size() - LengthSize &&
@@ -70,7 +76,7 @@ void TcpConnectionI::onReceived(EventRecvDataI& event) {
 
     int pos = 0;
     while (!isClosed() && _received.size() - pos >= LengthSize && !closeIfFlooded()) {
-        const int length = loadBigEndian<int>(_received.view().data() + pos);
+        const int length = numberAt<int>(_received, pos);
         if (length < 1 || length > MaxFrameLength)
             return rejectData(LogWarning, "TcpConnectionI::__onRecvData invalid dataLen:" + String(length));
         if (_received.size() - pos - LengthSize < length)
@@ -81,40 +87,53 @@ void TcpConnectionI::onReceived(EventRecvDataI& event) {
     _received.cutHead(pos);
 }
 
-/// Each message gets bytes of its own unless it is large: whoever keeps it would otherwise keep all that came with it.
 void TcpConnectionI::recvFrame(int pos, int length) {
-    const std::string_view content = _received.view().substr(size_t(pos), size_t(length));
-    const auto tail = [&](size_t size) {
-        const int skipped = length - int(size);
-        return int(size) >= _received.size() / 16 ? _received.slice(pos + skipped, int(size))
-                                                  : Stream(content.data() + skipped, int(size));
-    };
-    if (!isMarked(content))
-        return recvRawData(0, 0, tail(unescapeRawData(content).size()));
-    const auto typeByte = uint8_t(content[MarkSize]);
-    const std::string_view payload = content.substr(MarkSize + 1);
+    char scratch[MarkSize + 1];
+    const std::string_view head = _received.peek(pos, scratch).substr(0, size_t(length));
+    if (!isMarked(head)) {
+        const int escape = int(head.size() - unescapeRawData(head).size());
+        return recvRawData(0, 0, takeReceived(pos + escape, length - escape));
+    }
+    const auto typeByte = uint8_t(head[MarkSize]);
+    pos += MarkSize + 1;
+    length -= MarkSize + 1;
     if (_secure)
-        recvScrambled(typeByte, payload);
+        recvScrambled(typeByte, pos, length);
     else
-        recvUnit(typeByte, tail(payload.size()));
+        recvUnit(typeByte, takeReceived(pos, length));
 }
 
-void TcpConnectionI::recvScrambled(uint8_t typeByte, std::string_view bytes) {
+/// Each message gets bytes of its own unless it is large: whoever keeps it would otherwise keep all that came with it.
+Stream TcpConnectionI::takeReceived(int pos, int length) const {
+    const BufferRef& bytes = _received.contents();
+    return Stream(length >= bytes.size() / 16 ? bytes.slice(pos, length, BufferRef::Headroom)
+                                              : bytes.copy(pos, length, BufferRef::Headroom));
+}
+
+void TcpConnectionI::recvScrambled(uint8_t typeByte, int pos, int length) {
     if (!_recvKeys) {
-        if (bytes.size() < SeedSize)
+        if (length < SeedSize)
             return rejectData(LogInfo, "TcpConnectionI::recv too small data");
-        _recvKeys.emplace(loadBigEndian<uint32_t>(bytes.data()));
-        bytes.remove_prefix(SeedSize);
+        _recvKeys.emplace(numberAt<uint32_t>(_received, pos));
+        pos += SeedSize;
+        length -= SeedSize;
     }
     Stream payload;
-    _recvKeys->apply(bytes.data(), payload.getTailBuf(int(bytes.size())), bytes.size());
+    _recvKeys->apply(_received.contents(), pos, length, payload.getTailBuf(length));
     recvUnit(typeByte, std::move(payload));
 }
 
 bool TcpConnectionI::sendUnit(uint8_t typeByte, Stream& payload) {
     const bool withSeed = _secure && !_sendKeys;
-    const int length = MarkSize + 1 + (withSeed ? SeedSize : 0) + payload.size();
-    char* out = _unsent.getTailBuf(LengthSize + length);
+    const int size = payload.size();
+    const int length = MarkSize + 1 + (withSeed ? SeedSize : 0) + size;
+    // A long payload is written from where it lies, unless it has to be scrambled; short ones are packed together.
+    const bool isLong = size > BufferRef::ChainLimit;
+    const bool inPlace = isLong && !_secure;
+    if (isLong || _unsent.empty())
+        _unsent.push_back(inPlace ? payload : Stream());
+    Stream& frames = _unsent.back();
+    char* out = inPlace ? frames.getHeadBuf(LengthSize + length - size) : frames.getTailBuf(LengthSize + length);
     const auto put = [&](auto number) {
         storeBigEndian(out, number);
         out += sizeof number;
@@ -127,11 +146,10 @@ bool TcpConnectionI::sendUnit(uint8_t typeByte, Stream& payload) {
         _sendKeys.emplace(seed);
         put(seed);
     }
-    const std::string_view bytes = payload.view();
     if (_secure)
-        _sendKeys->apply(bytes.data(), out, bytes.size());
-    else
-        bytes.copy(out, bytes.size());
+        _sendKeys->apply(payload.contents(), 0, size, out);
+    else if (!inPlace)
+        payload.contents().copyTo(out, 0, size);
     return true;
 }
 
@@ -140,7 +158,7 @@ bool TcpConnectionI::flush() {
     const Handle<NetSender> sender = getSender();
     if (!sender)
         assertPrint("_sender");
-    const bool sent = sender && sender->send(_unsent) > 0;
+    const bool sent = sender && sender->sendAll(_unsent) > 0;
     _unsent.clear();
     if (sent)
         _peersKeys = _sendKeys;

@@ -4,6 +4,7 @@
 #include "rtc/src/Common/transport/ConnectionI.h"
 
 #include <optional>
+#include <vector>
 
 namespace Common {
 
@@ -33,7 +34,8 @@ private:
     bool closeIfFlooded();
     void markHeard();
     void recvFrame(int pos, int length);
-    void recvScrambled(uint8_t typeByte, std::string_view bytes);
+    Stream takeReceived(int pos, int length) const;
+    void recvScrambled(uint8_t typeByte, int pos, int length);
     Due whatIsDue(unsigned now);
 
     const unsigned _createdTicks;
@@ -41,8 +43,8 @@ private:
     std::atomic<bool> _awaitingAlive = false; ///< nothing has arrived since
 
     // These belong to the events.
-    Stream _received; ///< the beginning of the next frame
-    Stream _unsent;   ///< the frames of this batch
+    Stream _received;            ///< the beginning of the next frame
+    std::vector<Stream> _unsent; ///< the frames of this batch; each long one begins an element
     std::optional<Keystream> _recvKeys;
     std::optional<Keystream> _sendKeys;
     std::optional<Keystream> _peersKeys; ///< `_sendKeys` without `_unsent`, for when that is refused

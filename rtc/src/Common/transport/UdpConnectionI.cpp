@@ -56,7 +56,8 @@ void UdpConnectionI::recvPacket(std::string_view packet) {
 }
 
 void UdpConnectionI::onRecvData(long long, const Stream& unit) {
-    queueReceived(unit, unit.view().starts_with(char(DataReply)), _run);
+    char typeByte[1];
+    queueReceived(unit, unit.peek(0, typeByte).starts_with(char(DataReply)), _run);
 }
 
 void UdpConnectionI::onReceived(EventRecvDataI& event) {

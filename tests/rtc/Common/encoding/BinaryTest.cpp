@@ -2,6 +2,7 @@
 
 #include "Common/Log.h"
 #include "Common/ObjectId.h"
+#include "tests/rtc/Common/base/Chained.h"
 #include "tests/rtc/Common/encoding/Failure.h"
 
 #include <climits>
@@ -23,6 +24,32 @@ void expectForm(const T& value, const std::string& hex) {
     T decoded{};
     decode(*IputStream::create(encoded(value)), decoded);
     EXPECT_EQ(decoded, value);
+}
+
+TEST(Binary, ALongValueGoesThroughNestedEncodingsWithoutACopy) {
+    const String text = std::string(Long, 'x');
+    const Stream message = encoded(1, encoded(text, 2), 3);
+    Stream inner;
+    String decoded;
+    int first = 0, second = 0, third = 0;
+    decode(*IputStream::create(message), std::tie(first, inner, third));
+    decode(*IputStream::create(inner), std::tie(decoded, second));
+    EXPECT_EQ(std::tie(first, second, third), std::tuple(1, 2, 3));
+    EXPECT_EQ(placesOf(decoded), placesOf(text));
+    EXPECT_TRUE(isStillChained(message));
+}
+
+TEST(Binary, ValuesMayLieAcrossPieces) {
+    const auto values = std::tuple(String(std::string(Long, 'x')), 0x0102030405060708LL, String("short"),
+                                   String(std::string(Long, 'y')));
+    const std::string bytes(encoded(values).view());
+    for (int seam = Long; seam < Long + 26; ++seam) {
+        const Stream message = chained({bytes.substr(0, seam), bytes.substr(seam)});
+        std::remove_const_t<decltype(values)> decoded;
+        std::apply([&](auto&... value) { decode(*IputStream::create(message), std::tie(value...)); }, decoded);
+        EXPECT_EQ(decoded, values);
+        EXPECT_TRUE(isStillChained(message));
+    }
 }
 
 TEST(Binary, Scalars) {
@@ -81,7 +108,8 @@ TEST(Binary, AFailedReadLeavesItsValue) {
 }
 
 TEST(Binary, LongValuesAreReadWithoutACopy) {
-    const Stream data = encoded(String(std::string(4096, 'x')));
+    Stream data = encoded(String(std::string(4096, 'x')));
+    data.linearize(); // as it comes from the network
     const auto in = IputStream::create(data);
     Stream value;
     in->read(value);

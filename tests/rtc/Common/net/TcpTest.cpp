@@ -1,4 +1,5 @@
 #include "rtc/src/clock/Clock.h"
+#include "tests/rtc/Common/base/Chained.h"
 #include "tests/rtc/Common/net/NetFixture.h"
 
 #include <fcntl.h>
@@ -43,6 +44,21 @@ TEST_F(Tcp, HoldsBackForASlowPeerAndKeepsTheOrder) {
     settle();
     EXPECT_EQ(client.heard->sendReady, 1);
     EXPECT_TRUE(client.sender->canSend());
+}
+
+TEST_F(Tcp, WritesPiecesAsTheyLieHoweverManyAndWhereverTheSocketStops) {
+    const End listener = listen("tcp");
+    const End client = connect(listener);
+    client.sender->setBufSize(16384, 0);
+    std::vector<Stream> parts;
+    std::string sent;
+    for (char c = 0; c < 120; ++c) {
+        parts.push_back(chained({std::to_string(c), std::string(Long + c, c), "end"}));
+        sent += parts.back().toString().str();
+    }
+    EXPECT_EQ(client.sender->sendAll(parts), std::ssize(sent));
+    EXPECT_TRUE(listener.heard->awaitPeer(0)->await(sent.size()) == sent);
+    EXPECT_TRUE(std::all_of(parts.begin(), parts.end(), isStillChained));
 }
 
 TEST_F(Tcp, RefusesToQueueWithoutEnd) {

@@ -1,5 +1,6 @@
 #include "rtc/src/Common/net/NetPoll.h"
 #include "rtc/src/clock/Clock.h"
+#include "tests/rtc/Common/base/Chained.h"
 #include "tests/rtc/Common/net/NetFixture.h"
 
 namespace Common {
@@ -39,6 +40,20 @@ TEST_F(Udp, AReadThatFindsNothingDoesNotPauseTheSocket) {
     Handle<NetListener>::dynamicCast(listener.sender)->onRead();
     sendText(connect(listener).sender, "heard");
     EXPECT_TRUE(eventually([&] { return driver->getRecvTotalPkts() == 1; }));
+}
+
+TEST_F(Udp, PiecesLeaveAsOneDatagram) {
+    const Descriptor bare = socket_open(SOCK_DGRAM, *net_addr_make(Loopback, 0));
+    const auto sender = driver->connect("udp", "", 0, Loopback, socket_bound_addr(bare.get()).port(), {});
+    const Stream datagram = chained({"head", std::string(Long, 'x'), "tail"});
+    for (const char* emulatedDelay : {"0", "1"}) {
+        driver->setConfig("NetEmulator.Udp.SendDelay", emulatedDelay);
+        EXPECT_EQ(sender->send(datagram), datagram.size());
+        std::string received(datagram.size(), 0);
+        ASSERT_TRUE(eventually([&] { return recv(bare.get(), received.data(), received.size(), MSG_DONTWAIT) > 0; }));
+        EXPECT_EQ(received, datagram.toString().str());
+    }
+    EXPECT_TRUE(isStillChained(datagram));
 }
 
 TEST_F(Udp, ARefusedPeerIsOfferedAgain) {
