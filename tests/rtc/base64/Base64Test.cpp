@@ -14,6 +14,12 @@ TEST(Base64, GoesBothWays) {
     }
 }
 
+TEST(Base64, KeepsTheUrlSafeAlphabetApart) {
+    EXPECT_EQ(encodeBase64("\xFB\xFF", Base64Alphabet::UrlSafe), "-_8=");
+    EXPECT_EQ(decodeBase64("-_8=", Base64Alphabet::UrlSafe), "\xFB\xFF");
+    EXPECT_EQ(decodeBase64("-_8="), std::nullopt);
+}
+
 TEST(Base64, IgnoresTheBitsBelowTheLastByte) {
     EXPECT_EQ(decodeBase64("YR=="), "a");
 }
