@@ -2,6 +2,13 @@
 
 #include "rtc/src/zos/Runtime.h"
 
+void ZOS_HTTP::BreakOff::operator()(std::jthread* thread) const {
+    // When the status procedure is the last to hold the request, its thread gets here itself, and can't join itself.
+    if (thread->get_id() == std::this_thread::get_id())
+        thread->detach();
+    delete thread;
+}
+
 ZOS_HTTP Zos_HttpConn(rtc::HttpRequest request, ZOS_TASK_ID task, std::function<void(int)> onStatus) {
     const auto runtime = rtc::Runtime::current();
     // The task itself and not its id, which a runtime that is started again gives to another.

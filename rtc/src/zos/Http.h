@@ -9,10 +9,14 @@
 class [[nodiscard]] ZOS_HTTP {
 public:
     ZOS_HTTP() = default;
-    explicit ZOS_HTTP(std::jthread thread) : _thread(std::move(thread)) {}
+    explicit ZOS_HTTP(std::jthread thread) : _thread(new std::jthread(std::move(thread))) {}
 
 private:
-    std::jthread _thread;
+    struct BreakOff {
+        void operator()(std::jthread* thread) const;
+    };
+
+    std::unique_ptr<std::jthread, BreakOff> _thread;
 };
 
 /// Sends the request on a thread of its own. When it ends, however it does, `onStatus` runs once on the task with the

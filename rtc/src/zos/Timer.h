@@ -37,8 +37,8 @@ int Zos_TimerStart(ZOS_TIMER_ID id, uint32_t type, uint32_t milliseconds, uint64
 /// The same, with the type, parameter and procedure that the timer has.
 int Zos_TimerStartX(ZOS_TIMER_ID id, uint32_t milliseconds);
 
-/// Both also withdraw a timeout message that still waits in the owner's queue. They don't wait for a procedure that
-/// has begun on another thread. Stopping an idle timer is harmless.
+/// Both also withdraw a timeout message that still waits in the owner's queue, unless the timer deleted itself in
+/// firing. They don't wait for a procedure that has begun on another thread. Stopping an idle timer is harmless.
 int Zos_TimerStop(ZOS_TIMER_ID id);
 int Zos_TimerDelete(ZOS_TIMER_ID id);
 

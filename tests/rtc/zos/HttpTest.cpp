@@ -2,6 +2,7 @@
 
 #include "tests/rtc/util/LoopbackServer.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
+#include "tests/support/Eventually.h"
 
 #include <gmock/gmock.h>
 #include <latch>
@@ -37,6 +38,24 @@ TEST(Http, LettingGoBreaksTheRequestOff) {
     connection = {};
     closed.count_down();
     runtime.loop().runDue();
+}
+
+TEST(Http, TheStatusProcedureMayBeTheLastHolderOfItsRequest) {
+    const support::ZosRuntime runtime;
+    std::latch dropped(1);
+    httplib::Server server;
+    server.Get("/", [&](const auto&, auto&) { dropped.wait(); });
+    const support::LoopbackServer serving(server);
+
+    std::atomic<bool> released = false;
+    std::shared_ptr<ZOS_HTTP> upload(new ZOS_HTTP, [&](ZOS_HTTP* connection) {
+        delete connection;
+        released = true;
+    });
+    *upload = Zos_HttpConn({.url = serving.url()}, ZOS_TASK_NONE, [upload](int) {});
+    upload.reset();
+    dropped.count_down();
+    EXPECT_TRUE(support::eventually([&] { return released.load(); }));
 }
 
 } // namespace
