@@ -29,7 +29,7 @@ public:
     Command(const Signal<bool>& allowed, F work) : Command(std::move(work)) {
         allowed.subscribe(_state->bag, [state = _state.get()](bool value) {
             state->allowed = value;
-            state->enabled = value && !state->executing();
+            state->enabled = value && !state->running;
         });
     }
 
@@ -56,10 +56,10 @@ public:
     }
 
     bool isEnabled() const { return _state->enabled(); }
-    bool isExecuting() const { return _state->executing(); }
+    bool isExecuting() const { return _state->running; }
     /// The present state, then every change.
     Signal<bool> enabled() const { return _state->enabled.signal().distinct(); }
-    Signal<bool> executing() const { return _state->executing.signal(); }
+    Signal<bool> executing() const { return _state->executing.signal().distinct(); }
     /// The values and the errors of all executions from now on.
     Signal<Output> values() const { return _state->values; }
     Signal<Error> errors() const { return _state->errors; }
@@ -70,6 +70,7 @@ private:
     struct State {
         std::function<Signal<Output>(const Input&)> work;
         bool allowed = true;
+        bool running = false;
         Property<bool> executing = false;
         Property<bool> enabled = true;
         Subject<Output> values;
@@ -77,8 +78,10 @@ private:
         DisposeBag bag;
 
         void setExecuting(bool value) {
-            enabled = allowed && !value;
-            executing = value;
+            running = value;
+            enabled = allowed && !running;
+            // Not `value`: a follower of `enabled` may have run the command again.
+            executing = running;
         }
     };
 

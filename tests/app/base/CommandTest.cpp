@@ -39,6 +39,18 @@ TEST(Command, ObeysItsConditionAndIsFreeAgainWhenItsErrorArrives) {
     EXPECT_THAT(enabledAtError.values, ElementsAre(true));
 }
 
+TEST(Command, MayBeRunAgainByWhoeverSeesItFree) {
+    Subject<> answer;
+    Property<bool> valid = true;
+    const Command<> command(valid.signal(), [&] { return answer.first(); });
+    command.execute();
+    const Disposable retry = command.enabled().filter(std::identity()).first().listen([&] { command.execute(); });
+    answer.send();
+    valid = true;
+    EXPECT_TRUE(command.isExecuting());
+    EXPECT_FALSE(command.isEnabled());
+}
+
 TEST(Command, TakesItsExecutionWithIt) {
     bool cancelled = false;
     std::optional<Sink<int>> request;
