@@ -1,5 +1,7 @@
 // Strings echoed by a second application on loopback: one call at a time, and many in flight. The processor time is
 // that of both sides, and tells more than the rest on a busy machine.
+// Over sudp the calls a second are set by the channel's pacing, which starts at 1 MB/s and rises only after many
+// seconds.
 #include "Common/Adapter.h"
 #include "Common/Application.h"
 #include "Common/Interface.h"

@@ -303,7 +303,7 @@ void ConnectionI::failCall(const Handle<OutgoingCall>& call, const Exception& fa
 
 /// A call that may go on to another endpoint looks names up and tells listeners, which must not hold the events up.
 void ConnectionI::complete(const Handle<OutgoingCall>& call, int result, const Stream& reply) {
-    if (isFailure(result) && outcomeOf(result) <= OutcomeRelocate)
+    if (asksToTryElsewhere(result))
         _manager->events->post([call, result, reply] { call->cmdResult(result, reply); });
     else
         call->cmdResult(result, reply);
