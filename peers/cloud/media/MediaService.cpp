@@ -118,7 +118,7 @@ std::array<Handle<MediaEndpoint>, 2> MediaService::openRelay(const MediaOptions&
 Handle<ServiceEndpoint> MediaService::openEndpoint(const Handle<ServiceEndpoint::Listener>& service,
                                                    MediaOptions options) {
     options.p2p = false;
-    const auto endpoint = makeHandle<ServiceEndpoint>(newSetup(options), service, _application->getNetDriver());
+    const auto endpoint = makeHandle<ServiceEndpoint>(newSetup(options), service, _application);
     _directory->add(endpoint);
     return endpoint;
 }

@@ -5,9 +5,10 @@ using Common::Handle;
 
 namespace peers {
 
-ServiceEndpoint::ServiceEndpoint(Setup setup, Handle<Listener> listener, Handle<Common::NetDriver> netDriver)
+ServiceEndpoint::ServiceEndpoint(Setup setup, Handle<Listener> listener, const Handle<Common::Application>& application)
     : MediaEndpoint(std::move(setup)), _listener(std::move(listener)),
-      _carrier(Common::makeHandle<MediaCarrier>(MediaCarrier::Role::Server, std::move(netDriver))) {}
+      _carrier(Common::makeHandle<MediaCarrier>(MediaCarrier::Role::Server, application, application->getNetDriver())) {
+}
 
 bool ServiceEndpoint::admits(const Common::String& param) {
     const Handle<Listener> listener = _listener;

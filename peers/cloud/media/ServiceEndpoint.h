@@ -19,9 +19,10 @@ public:
         virtual void onClosed(ServiceEndpoint& /*endpoint*/) {}
     };
 
-    ServiceEndpoint(Setup setup, Common::Handle<Listener> listener, Common::Handle<Common::NetDriver> netDriver);
+    ServiceEndpoint(Setup setup, Common::Handle<Listener> listener,
+                    const Common::Handle<Common::Application>& application);
 
-    /// Their listeners run on the cloud's poll thread and must not block.
+    /// The listener of a datagram stream runs on the cloud's poll thread and must not block.
     Client::StreamTable& streams() const { return _carrier->streams(); }
 
 private:

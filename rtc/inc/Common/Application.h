@@ -4,6 +4,8 @@
 #include "Common/Handle.h"
 #include "Common/String.h"
 
+#include <functional>
+
 namespace Common {
 
 class Adapter;
@@ -55,6 +57,8 @@ public:
     virtual void refresh() = 0;
     virtual void addScheduler(const Handle<AppScheduler>& scheduler) = 0;
     virtual void removeScheduler(const Handle<AppScheduler>& scheduler) = 0;
+    /// Runs `job` on a processor thread; once those have stopped, here and now.
+    virtual void post(std::function<void()> job) = 0;
 
     /// A direct adapter names its objects by its endpoints, any other by its own name.
     virtual Handle<Adapter> createAdapter(const String& name, bool direct) = 0;

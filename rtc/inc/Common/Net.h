@@ -128,6 +128,9 @@ public:
     virtual bool resolveHosts(const String& host, std::set<String>& out) = 0;
 };
 
+/// True for an IPv4 or IPv6 address, which is never looked up.
+bool isHostAddress(const String& host);
+
 /// Puts the addresses of a name into `out` and returns 0, or returns an error code of getaddrinfo.
 using HostLookup = std::function<int(const String& name, std::set<String>& out)>;
 

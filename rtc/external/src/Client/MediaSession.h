@@ -13,10 +13,11 @@ public:
     virtual void onConnectResult(bool connected, const Common::StrSet& replySet, const Common::StrStrMap& settings) = 0;
 };
 
-// The listeners of streams are called with no lock of the session held, mostly on the network's poll thread: they
-// must not block, nor wait for a call. A call that is under way may still arrive after the stream was closed.
+// The listeners of streams are called with no lock of the session held. A call that is under way may still arrive
+// after the stream was closed. File and real-time streams take in their packets on a processor, where a listener may
+// take its time; what they say about sending also comes from the driver's timer and from senders, and must be quick.
 
-/// Takes the packets of a datagram stream as they arrive.
+/// Takes the packets of a datagram stream as they arrive, on the poll thread: it must not block, nor wait for a call.
 class StreamListener : public virtual Common::Shared {
 public:
     virtual void onRecvData(unsigned char index, const Common::Stream& packet) = 0;

@@ -44,6 +44,10 @@ HostLookup currentLookup() {
 
 } // namespace
 
+bool isHostAddress(const String& host) {
+    return net_parse_ipv4(host.view()) || net_parse_ipv6(host.view());
+}
+
 void setHostLookup(HostLookup lookup) {
     const std::lock_guard lock(lookupMutex);
     replacedLookup.swap(lookup);
@@ -79,8 +83,7 @@ private:
 };
 
 bool HostResolver::resolve(const String& host, std::set<String>& out) {
-    const std::string_view text = host.view();
-    if (net_parse_ipv4(text) || net_parse_ipv6(text))
+    if (isHostAddress(host))
         out.insert(host);
     else
         out = itemOf(host)->resolve(host);

@@ -5,9 +5,9 @@ using namespace Common;
 namespace Client {
 
 // The selector keeps its handle to this, so the count doesn't fall back to 0.
-MediaCarrier::MediaCarrier(Role role, Handle<NetDriver> netDriver)
+MediaCarrier::MediaCarrier(Role role, Handle<Application> application, Handle<NetDriver> netDriver)
     : _selector(_driver.createSelector(this, /*readSwap=*/role == Role::Client, /*writeSwap=*/true)),
-      _streams(_selector, std::move(netDriver)) {}
+      _streams(_selector, std::move(application), std::move(netDriver)) {}
 
 void MediaCarrier::addOutlet(int path, Handle<Outlet> outlet, const String& protocol) {
     _outlets[path] = std::move(outlet);

@@ -20,7 +20,8 @@ class MediaCarrier final : public Common::DataReceiver, public Mpath::MpathListe
 public:
     enum class Role { Client, Server };
 
-    MediaCarrier(Role role, Common::Handle<Common::NetDriver> netDriver);
+    MediaCarrier(Role role, Common::Handle<Common::Application> application,
+                 Common::Handle<Common::NetDriver> netDriver);
 
     /// `wire` is anything that has `sendData(Stream)`.
     template <class Wire>

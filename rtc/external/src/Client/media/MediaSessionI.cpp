@@ -33,16 +33,16 @@ Handle<MediaSession> MediaSession::create(const Handle<SessionHost>& host, const
     const Handle<Common::NetDriver> netDriver = application ? application->getNetDriver() : nullptr;
     if (!netDriver)
         return {};
-    const auto session = makeHandle<MediaSessionI>(host, listener, netDriver);
+    const auto session = makeHandle<MediaSessionI>(host, listener, application, netDriver);
     host->addScheduler(session);
     return session;
 }
 
 MediaSessionI::MediaSessionI(Handle<SessionHost> host, Handle<MediaListener> listener,
-                             const Handle<Common::NetDriver>& netDriver)
-    : _host(std::move(host)), _carrier(makeHandle<MediaCarrier>(MediaCarrier::Role::Client, netDriver)),
-      _selector(_carrier->selector()), _streams(_carrier->streams()), _p2p(makeHandle<P2pPath>(_carrier, netDriver)),
-      _listener(std::move(listener)) {
+                             const Handle<Common::Application>& application, const Handle<Common::NetDriver>& netDriver)
+    : _host(std::move(host)), _carrier(makeHandle<MediaCarrier>(MediaCarrier::Role::Client, application, netDriver)),
+      _selector(_carrier->selector()), _streams(_carrier->streams()),
+      _p2p(makeHandle<P2pPath>(_carrier, application, netDriver)), _listener(std::move(listener)) {
     _host->mediaIncRef();
 }
 

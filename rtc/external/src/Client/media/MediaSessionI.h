@@ -14,6 +14,7 @@ public:
     using Stream = Common::Stream;
 
     MediaSessionI(Common::Handle<SessionHost> host, Common::Handle<MediaListener> listener,
+                  const Common::Handle<Common::Application>& application,
                   const Common::Handle<Common::NetDriver>& netDriver);
     ~MediaSessionI() override;
 

@@ -4,8 +4,13 @@ using namespace Common;
 
 namespace Client {
 
-void OrderedStream::open(NetDriver& driver, bool realtime, long long startPos) {
+void OrderedStream::open(NetDriver& driver, const Handle<Application>& application, bool realtime, long long startPos) {
+    _arrivals = makeHandle<JobQueue>(application);
     _netStream = driver.createStream(this, realtime, startPos, /*securityHead=*/false);
+}
+
+void OrderedStream::recvData(unsigned char, const Stream& packet) {
+    _arrivals->add([stream = _netStream, packet] { stream->recvPacket(packet); });
 }
 
 String OrderedStream::sendStatus(const String& indent) const {

@@ -3,6 +3,7 @@
 #include "Common/Net.h"
 #include "Common/NetStream.h"
 #include "rtc/external/src/Client/MediaSession.h"
+#include "rtc/external/src/Client/media/JobQueue.h"
 #include "rtc/external/src/Mpath/MpathSelector.h"
 
 // The three kinds of stream that an index can hold.
@@ -30,10 +31,12 @@ private:
 class OrderedStream : public MediaStream, public Common::StreamReceiver {
 public:
     /// Once, before the stream is shared.
-    void open(Common::NetDriver& driver, bool realtime, long long startPos);
+    void open(Common::NetDriver& driver, const Common::Handle<Common::Application>& application, bool realtime,
+              long long startPos);
     Common::NetStream& netStream() const { return *_netStream; }
 
-    void recvData(unsigned char, const Common::Stream& packet) override { _netStream->recvPacket(packet); }
+    /// On a processor, because the listener may take long: a room opens its codecs and devices there.
+    void recvData(unsigned char, const Common::Stream& packet) override;
     void close() override { _netStream->close(); }
     void onWirePacket(const Common::Stream& packet) override { _selector->send(_index, packet); }
 
@@ -48,6 +51,7 @@ private:
     const unsigned char _index;
     const Common::Handle<Mpath::MpathSelector> _selector;
     Common::Handle<Common::NetStream> _netStream;
+    Common::Handle<JobQueue> _arrivals;
 };
 
 class MediaFileI final : public OrderedStream {

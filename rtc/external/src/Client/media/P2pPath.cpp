@@ -21,6 +21,8 @@ constexpr unsigned AttemptMs = 6000;
 /// For this long after a change of state, what has been reached is not given up.
 constexpr unsigned SettleMs = 15000;
 constexpr int RanksPerAttempt = 16;
+/// More than both parties' attempts of one series make.
+constexpr std::size_t MaxCandidates = 32;
 /// Lets a NAT hand out its ports in the order of the checks.
 constexpr std::chrono::milliseconds CheckSpacing(5);
 
@@ -106,7 +108,12 @@ void P2pPath::p2pSync_begin(const Handle<Common::ServerCall>& call, const P2pHos
         startProbe();
 }
 
+// The pauses between checks are made with the lock held, so the poll thread must neither make them nor take it.
 void P2pPath::onMappedAddress(const Handle<StunConn>& conn, const String& host, int port) {
+    _answers->add([self = Handle(this), conn, host, port] { self->onBindingAnswered(conn, host, port); });
+}
+
+void P2pPath::onBindingAnswered(const Handle<StunConn>& conn, const String& host, int port) {
     std::unique_lock lock(_mutex);
     if (conn != _probe)
         return adopt(conn);
@@ -169,6 +176,11 @@ void P2pPath::answerPending(bool accepted) {
 
 void P2pPath::connectCandidates() {
     enter(State::Checking);
+    // Each offer costs a socket, and the other party may make any number of them.
+    if (_candidates.size() >= MaxCandidates) {
+        closeCandidates();
+        _log.clear();
+    }
     _log += "try p2p: \r\n  local:  " + describe(_local, ":") + "\r\n  remote: " + describe(_remote, ":") + "\r\n";
     logSession("p2p connect begin: " + describe(_local, ",") + " -> " + describe(_remote, ","));
 
@@ -199,15 +211,21 @@ void P2pPath::connectCandidates() {
     closeProbe();
 }
 
+void P2pPath::closeCandidates() {
+    for (const auto& [candidate, rank] : std::exchange(_candidates, {}))
+        candidate->close();
+}
+
 Handle<StunConn> P2pPath::addCandidate(Target target) {
     const auto conn = Common::makeHandle<StunConn>(this, _carrier);
     _candidates.emplace(conn, _tries * RanksPerAttempt + int(target));
     return conn;
 }
 
-/// All checks leave from the probe's socket, whose public address the other party knows. None goes to that socket.
+/// All checks leave from the probe's socket, whose public address the other party knows. None goes to that socket,
+/// nor to a name: the other party could make its look-up last.
 Handle<StunConn> P2pPath::startCheck(Target target, const String& host, int port) {
-    if (host == _local.secondHost && port == _local.secondPort)
+    if (!Common::isHostAddress(host) || (host == _local.secondHost && port == _local.secondPort))
         return {};
     const Handle<StunConn> check = addCandidate(target);
     check->setSender(_netDriver->connect("udp", "", _local.secondPort, host, port, check));
@@ -230,8 +248,7 @@ void P2pPath::stop() {
     _carrier->removePath(PathP2p);
     answerPending(false);
     closeProbe();
-    for (const auto& [candidate, rank] : std::exchange(_candidates, {}))
-        candidate->close();
+    closeCandidates();
 }
 
 void P2pPath::reset() {

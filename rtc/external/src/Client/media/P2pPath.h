@@ -16,8 +16,10 @@ namespace Client {
 /// party may offer first. Any thread may use it. It lives until it is closed.
 class P2pPath final : public Endpoint::P2pEndpointServer, public Stun::StunListener {
 public:
-    P2pPath(Common::Handle<MediaCarrier> carrier, Common::Handle<Common::NetDriver> netDriver)
-        : _carrier(std::move(carrier)), _netDriver(std::move(netDriver)) {}
+    P2pPath(Common::Handle<MediaCarrier> carrier, const Common::Handle<Common::Application>& application,
+            Common::Handle<Common::NetDriver> netDriver)
+        : _carrier(std::move(carrier)), _netDriver(std::move(netDriver)),
+          _answers(Common::makeHandle<JobQueue>(application)) {}
 
     /// Serves the other party's offers on this connection to the endpoint from now on; an empty one ends that.
     void setEndpoint(const Common::Handle<Common::ObjectAgent>& agent,
@@ -47,6 +49,7 @@ private:
     /// Where a check goes, the best first.
     enum class Target { Local, Mapped, MappedPlusTwo, MappedPlusOne, Anywhere };
 
+    void onBindingAnswered(const Common::Handle<Stun::StunConn>& conn, const Common::String& host, int port);
     void onOfferAnswered(const Endpoint::P2pHost& remote);
 
     // These are called with the lock held.
@@ -55,6 +58,7 @@ private:
     void closeProbe();
     void answerPending(bool accepted);
     void connectCandidates();
+    void closeCandidates();
     Common::Handle<Stun::StunConn> addCandidate(Target target);
     Common::Handle<Stun::StunConn> startCheck(Target target, const Common::String& host, int port);
     void adopt(const Common::Handle<Stun::StunConn>& conn);
@@ -63,6 +67,7 @@ private:
 
     const Common::Handle<MediaCarrier> _carrier;
     const Common::Handle<Common::NetDriver> _netDriver;
+    const Common::Handle<JobQueue> _answers;
 
     std::mutex _mutex; // guards the rest
     bool _closed = false;

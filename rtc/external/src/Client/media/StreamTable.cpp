@@ -23,7 +23,7 @@ bool StreamTable::openFileStream(unsigned char index, long long startPos, const 
     if (!listener || !isFree(index))
         return false;
     const auto stream = makeHandle<MediaFileI>(index, _selector, listener);
-    stream->open(*_netDriver, /*realtime=*/false, startPos);
+    stream->open(*_netDriver, _application, /*realtime=*/false, startPos);
     _streams[index] = stream;
     return true;
 }
@@ -35,7 +35,7 @@ bool StreamTable::openRealStream(unsigned char index, int startKbps, int maxKbps
         return false;
     _selector->setConfig("Mpath.SmoothSwitch", "1");
     const auto stream = makeHandle<MediaRealI>(index, _selector, listener);
-    stream->open(*_netDriver, /*realtime=*/true, /*startPos=*/-1);
+    stream->open(*_netDriver, _application, /*realtime=*/true, /*startPos=*/-1);
     stream->netStream().setSendRate(startKbps, maxKbps);
     _streams[index] = stream;
     return true;

@@ -11,8 +11,9 @@ namespace Client {
 /// use it, and only opening takes a lock.
 class StreamTable {
 public:
-    StreamTable(Common::Handle<Mpath::MpathSelector> selector, Common::Handle<Common::NetDriver> netDriver)
-        : _selector(std::move(selector)), _netDriver(std::move(netDriver)) {}
+    StreamTable(Common::Handle<Mpath::MpathSelector> selector, Common::Handle<Common::Application> application,
+                Common::Handle<Common::NetDriver> netDriver)
+        : _selector(std::move(selector)), _application(std::move(application)), _netDriver(std::move(netDriver)) {}
 
     bool openStream(unsigned char index, const Common::Handle<StreamListener>& listener);
     bool openFileStream(unsigned char index, long long startPos, const Common::Handle<FileListener>& listener);
@@ -41,6 +42,7 @@ private:
     }
 
     const Common::Handle<Mpath::MpathSelector> _selector;
+    const Common::Handle<Common::Application> _application;
     const Common::Handle<Common::NetDriver> _netDriver;
     std::mutex _openMutex;
     std::array<Common::Handle<MediaStream>, 256> _streams;

@@ -37,6 +37,7 @@ public:
     void refresh() override;
     void addScheduler(const Handle<AppScheduler>& scheduler) override;
     void removeScheduler(const Handle<AppScheduler>& scheduler) override;
+    void post(std::function<void()> job) override;
 
     Handle<Adapter> createAdapter(const String& name, bool direct) override;
     Handle<Adapter> createClientAdapter() override;

@@ -128,6 +128,10 @@ void ApplicationI::refresh() {
     }
 }
 
+void ApplicationI::post(std::function<void()> job) {
+    _events->post(std::move(job));
+}
+
 void ApplicationI::managerThread() {
     const FrameworkWork work;
     while (!_stopManager.wait(getSleepMs(ManagerInterval))) {

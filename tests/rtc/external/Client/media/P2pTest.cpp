@@ -5,6 +5,7 @@
 #include "tests/rtc/external/Client/media/Party.h"
 #include "tests/support/Eventually.h"
 
+#include <filesystem>
 #include <gmock/gmock.h>
 
 using Common::Handle, Common::makeHandle, Common::Stream, Common::String;
@@ -100,6 +101,28 @@ TEST_F(P2p, PrefersTheLocalAddressAndKeepsItForAWhile) {
 
     ann.client->setNetworkChanged();
     EXPECT_FALSE(ann.hasPath(3));
+}
+
+TEST_F(P2p, LooksUpNoNameThatThePartyGives) {
+    std::atomic<int> lookups = 0;
+    Common::setHostLookup([&](const String&, auto&) { return ++lookups; });
+    const Socket local(*driver, "127.0.0.3");
+    EXPECT_TRUE(offer({"slow.example", 4000}, local.address));
+    EXPECT_TRUE(annsDataReaches(local));
+    EXPECT_EQ(lookups, 0);
+    Common::setHostLookup({});
+}
+
+TEST_F(P2p, KeepsFewSocketsHoweverManyOffersCome) {
+    const auto openFiles = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
+    const auto before = openFiles();
+    for (int port = 1; port <= 100; ++port)
+        ASSERT_TRUE(offer({"127.0.0.2", port}, {"127.0.0.2", port}));
+    EXPECT_LT(openFiles() - before, 30);
+
+    const Socket mapped(*driver, "127.0.0.2");
+    ASSERT_TRUE(offer(mapped.address, mapped.address));
+    EXPECT_TRUE(annsDataReaches(mapped));
 }
 
 TEST_F(P2p, TakesDataFromAnyPortOfThePartyButFromNoStranger) {

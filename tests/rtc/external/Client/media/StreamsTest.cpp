@@ -1,8 +1,13 @@
 // Data between two clients, and between a client and a service.
+#include "Common/Net.h"
+#include "rtc/external/src/User/User.h"
 #include "tests/rtc/Channel/link/Messages.h"
 #include "tests/rtc/external/Client/media/Party.h"
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <regex>
+#include <sys/socket.h>
 
 using Common::Handle, Common::makeHandle, Common::Stream, Common::String;
 using peers::MediaEndpoint;
@@ -101,6 +106,23 @@ TEST_F(TwoClients, FileStreamsPullAndPushInOrder) {
                               "File media:\r\n   Send all\\(kbps\\) : [0-9]+\r\n.*\\(%\\)   : [0-9]+\r\n\r\n$"));
 }
 
+TEST_F(TwoClients, AFileListenerMayWaitForACall) {
+    struct Caller final : Client::FileListener {
+        explicit Caller(User::UserAgent user) : user(std::move(user)) {}
+        void onSendData(long long, Stream&) override {}
+        void onRecvData(long long, const Stream&) override { answered = user.setUserProps({}); }
+
+        const User::UserAgent user;
+        std::atomic<bool> answered = false;
+    };
+    connect({});
+    const auto caller = makeHandle<Caller>(bob.client->createAgent("#User"));
+    ASSERT_TRUE(bob.session->openFileStream(0, 0, caller) &&
+                ann.session->openFileStream(0, 0, makeHandle<StreamLog>()));
+    ann.session->sendFileData(0, "join", 4);
+    EXPECT_TRUE(runUntil([&] { return caller->answered.load(); }));
+}
+
 TEST_F(TwoClients, RealTimeStreamsStartAtTheirRate) {
     connect({});
     const auto annsEnd = makeHandle<StreamLog>(), bobsEnd = makeHandle<StreamLog>();
@@ -140,6 +162,40 @@ TEST_P(BadPath, IsLeftAndTheFileArrivesWhole) {
 
 INSTANTIATE_TEST_SUITE_P(Session, BadPath, testing::Values(-1, 1500),
                          [](const auto& delay) { return delay.param < 0 ? "Dead" : "Slow"; });
+
+/// Ties the party's peer-to-peer socket to a stranger, so that it hears nothing from the other party any more.
+void deafenP2pSocket(const Party& party) {
+    const std::string report = party.session->getReport().str();
+    const std::regex ownPort("local: .*/([0-9]+)");
+    for (std::sregex_iterator tried(report.begin(), report.end(), ownPort), end; tried != end; ++tried) {
+        const auto sharing = party.client->getApplication()->getNetDriver()->connect(
+            "udp", "", std::stoi((*tried)[1]), "127.0.0.9", 9, makeHandle<Common::NetReceiver>());
+        sockaddr_in stranger{AF_INET, htons(9), {htonl(INADDR_LOOPBACK)}, {}};
+        ASSERT_EQ(::connect(sharing->getSocket(), reinterpret_cast<sockaddr*>(&stranger), sizeof stranger), 0);
+    }
+}
+
+struct SilentPath : TwoClients, testing::WithParamInterface<int> {};
+
+TEST_P(SilentPath, IsLeftForTheEndpoint) {
+    const int path = GetParam();
+    String factors = "0.7";
+    for (int other = 1; other < 4; ++other)
+        factors += other == path ? ",1" : ",0";
+    connect({.p2p = true, .pathFactors = factors});
+    ASSERT_TRUE(annSettlesOn(path));
+    ASSERT_TRUE(exchange(ann, bob));
+
+    if (path == 3)
+        deafenP2pSocket(bob);
+    else
+        endpoints[path == 1 ? 1 : 0]->leg(MediaEndpoint::ContentWay).setDead(true);
+    ASSERT_TRUE(annSettlesOn(0));
+    EXPECT_TRUE(exchange(ann, bob));
+    EXPECT_TRUE(ann.hasPath(path));
+}
+
+INSTANTIATE_TEST_SUITE_P(Session, SilentPath, testing::Values(1, 2, 3));
 
 struct Room final : peers::ServiceEndpoint::Listener {
     bool admits(const String& param) override { return param == "ticket"; }
