@@ -16,6 +16,8 @@ public:
 
     Property<State> state{State::Active};
     Property<int> iconBadgeNumber;
+    /// Asks for the display to stay on, however long nobody touches it.
+    Property<bool> idleTimerDisabled;
 
     Subject<QJsonObject> remoteNotifications;
     Subject<> localNotifications;

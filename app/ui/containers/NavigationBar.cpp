@@ -8,10 +8,11 @@
 namespace mirovo {
 
 NavigationBar::NavigationBar(QWidget* parent)
-    : View(parent), _background(new View), _title(new Label({}, theme::boldFont(18), _tint, this)),
+    : View(parent), _background(new ImageView), _title(new Label({}, theme::boldFont(18), _tint, this)),
       _back(makeButton({}, "icn_back", {})) {
     setFixedHeight(barHeight);
-    _background->setBackgroundColor(theme::accent);
+    _background->setContentMode(ContentMode::ScaleToFill);
+    setBackgroundImage({});
     pinToEdges(*_background, *this);
     _background->lower();
     _title->setAlignment(Qt::AlignCenter);
@@ -66,6 +67,11 @@ void NavigationBar::setTintColor(const QColor& color) {
     for (Button* button : _right + QList{_back, _left})
         if (button)
             tint(*button);
+}
+
+void NavigationBar::setBackgroundImage(const QImage& image) {
+    _background->setImage(image);
+    _background->setBackgroundColor(image.isNull() ? theme::accent : theme::clear);
 }
 
 void NavigationBar::setTranslucent(bool translucent) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/ui/controls/Button.h"
+#include "app/ui/controls/ImageView.h"
 #include "app/ui/controls/Label.h"
 #include "app/ui/views/View.h"
 
@@ -34,6 +35,9 @@ public:
     /// The colour of the title and the buttons.
     void setTintColor(const QColor& color);
     View& backgroundView() { return *_background; }
+    /// A picture in place of the bar's colour; a null one brings the colour back.
+    const QImage& backgroundImage() const { return _background->image(); }
+    void setBackgroundImage(const QImage& image);
     /// Whether the screen's view reaches up under the bar, as it also does when the background is hidden.
     bool isTranslucent() const { return _translucent || _background->isHidden(); }
     void setTranslucent(bool translucent);
@@ -52,7 +56,7 @@ private:
     void arrange();
 
     QColor _tint = theme::white;
-    View* _background;
+    ImageView* _background;
     Label* _title;
     Button* _back;
     QPointer<QWidget> _titleView;

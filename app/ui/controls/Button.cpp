@@ -111,6 +111,7 @@ bool Button::setFormProperty(const FormProperty& property) {
     else
         return property.set("selected", this, &Button::setSelected) ||
                property.set("padding", this, &Button::setPadding) ||
+               property.set("stretchesBackground", this, &Button::setStretchesBackground) ||
                property.set("disabledBackgroundColor", this, &Button::setDisabledBackgroundColor) ||
                setFaceProperty(property) || Styled::setFormProperty(property);
     return true;
@@ -164,7 +165,8 @@ void Button::paintEvent(QPaintEvent*) {
     const QColor background =
         !isEnabled() && _disabledBackgroundColor.isValid() ? _disabledBackgroundColor : backgroundColor();
     fill(painter, background);
-    drawImage(painter, rect(), backgroundImage(), ContentMode::AspectFill, cornerRadius());
+    drawImage(painter, rect(), backgroundImage(), _stretchesBackground ? ContentMode::Stretch : ContentMode::AspectFill,
+              cornerRadius());
     if (isDown() && (background.alpha() > 0 || layout()))
         fill(painter, QColor(0, 0, 0, 28));
     else if (isDown())

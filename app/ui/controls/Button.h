@@ -15,7 +15,7 @@ namespace mirovo {
 ///
 /// In a form: look, contentAlignment (center, left, right), imagePlace (left, right, top), padding, selected,
 /// titleColor, image, backgroundImage, selectedTitle, selectedTitleColor, selectedImage, selectedBackgroundImage,
-/// disabledTitleColor, disabledImage, disabledBackgroundColor.
+/// disabledTitleColor, disabledImage, disabledBackgroundColor, stretchesBackground.
 class Button : public QAbstractButton, public Styled {
 public:
     enum State { Normal, Selected, Disabled };
@@ -49,6 +49,8 @@ public:
 
     void setLook(Look look);
     void setDisabledBackgroundColor(const QColor& color) { change(_disabledBackgroundColor, color); }
+    /// Background images then keep their corners at any size, and are not cropped to fill the button.
+    void setStretchesBackground(bool stretches) { change(_stretchesBackground, stretches); }
     void setContentAlignment(Qt::Alignment alignment) { change(_contentAlignment, alignment); }
     void setImagePlace(ImagePlace place);
     void setPadding(int padding) { setContentsMargins(padding, 0, padding, 0); }
@@ -84,6 +86,7 @@ private:
 
     std::array<Face, 3> _faces;
     bool _selected = false;
+    bool _stretchesBackground = false;
     QColor _disabledBackgroundColor;
     Qt::Alignment _contentAlignment = Qt::AlignHCenter;
     ImagePlace _imagePlace = ImagePlace::Left;

@@ -56,7 +56,7 @@ QSize ImageView::sizeHint() const {
 bool ImageView::setFormProperty(const FormProperty& property) {
     if (!property.is("contentMode"))
         return property.set("image", this, &ImageView::setImage) || View::setFormProperty(property);
-    setContentMode(ContentMode(property.choice({"aspectFill", "aspectFit", "scaleToFill", "center"})));
+    setContentMode(ContentMode(property.choice({"aspectFill", "aspectFit", "scaleToFill", "center", "stretch"})));
     return true;
 }
 

@@ -10,7 +10,7 @@ class ActivityIndicator;
 
 /// A named or remote picture; it fills the view unless told otherwise. Whatever sets a picture ends a load under way,
 /// so a late answer never lands in a reused row.
-/// In a form: image, contentMode (aspectFill, aspectFit, scaleToFill, center).
+/// In a form: image, contentMode (aspectFill, aspectFit, scaleToFill, center, stretch).
 class ImageView : public View {
 public:
     using View::View;

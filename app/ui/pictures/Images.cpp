@@ -8,6 +8,7 @@
 #include <QImageReader>
 #include <QPixmapCache>
 #include <QSvgRenderer>
+#include <qdrawutil.h>
 
 #include <limits>
 
@@ -49,11 +50,24 @@ QSizeF shownSize(const QImage& image, const QSizeF& room, ContentMode mode) {
     case ContentMode::AspectFit:
         return size.scaled(room, Qt::KeepAspectRatio);
     case ContentMode::ScaleToFill:
+    case ContentMode::Stretch:
         return room;
     case ContentMode::Center:
         break;
     }
     return size;
+}
+
+/// At the image's own scale.
+QImage stretched(const QImage& image, const QSize& room) {
+    QImage result = clearImage(room * image.devicePixelRatio());
+    const QSize caps = (image.size().boundedTo(result.size()) - QSize(2, 2)).expandedTo({0, 0}) / 2;
+    const QMargins margins(caps.width(), caps.height(), caps.width(), caps.height());
+    QPixmap source = QPixmap::fromImage(image);
+    source.setDevicePixelRatio(1);
+    QPainter painter(&result);
+    qDrawBorderPixmap(&painter, result.rect(), margins, source);
+    return result;
 }
 
 QImage compose(const QImage& image, const QSize& room, ContentMode mode, double radius, double scale) {
@@ -155,7 +169,8 @@ void drawImage(QPainter& painter, const QRect& rect, const QImage& image, Conten
                                           int(mode), radius, scale);
     QPixmap pixmap;
     if (!QPixmapCache::find(key, &pixmap)) {
-        pixmap = QPixmap::fromImage(compose(image, rect.size(), mode, radius, scale));
+        pixmap = QPixmap::fromImage(compose(mode == ContentMode::Stretch ? stretched(image, rect.size()) : image,
+                                            rect.size(), mode, radius, scale));
         QPixmapCache::insert(key, pixmap);
     }
     painter.drawPixmap(rect, pixmap);

@@ -26,7 +26,8 @@ QImage resizeWithinWidth(const QImage& image, double width, double height);
 QImage resizeWithinWidth(const QImage& image, double width);
 QImage resizeWithinHeight(const QImage& image, double height);
 
-enum class ContentMode { AspectFill, AspectFit, ScaleToFill, Center };
+/// `Stretch` fills by drawing out the middle of the picture, so that its corners and edges keep their shape.
+enum class ContentMode { AspectFill, AspectFit, ScaleToFill, Center, Stretch };
 
 /// Paints `image` into `rect`, clipped to it and to round corners. The scaled copy is kept for the next frame.
 void drawImage(QPainter& painter, const QRect& rect, const QImage& image, ContentMode mode, double radius = 0);

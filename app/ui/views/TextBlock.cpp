@@ -9,7 +9,7 @@ namespace mirovo {
 TextBlock::TextBlock(const QString& text, const TextStyle& style, double width)
     : _layout(QString(text).remove('\r').replace('\n', QChar::LineSeparator), style.font), _style(style) {
     QTextOption option(style.alignment & Qt::AlignHorizontal_Mask);
-    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    option.setWrapMode(style.breaksAnywhere ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     _layout.setTextOption(option);
     _layout.setFormats(style.formats);
     _layout.setCacheEnabled(true);
@@ -52,8 +52,9 @@ void TextBlock::draw(QPainter& painter, const QPointF& topLeft) const {
     }
 }
 
-int textHeight(const QString& text, const QFont& font, double width) {
-    return text.isEmpty() ? 0 : TextBlock(text, {.font = font}, width).size().height();
+int textHeight(const QString& text, const QFont& font, double width, bool breaksAnywhere) {
+    return text.isEmpty() ? 0
+                          : TextBlock(text, {.font = font, .breaksAnywhere = breaksAnywhere}, width).size().height();
 }
 
 } // namespace mirovo

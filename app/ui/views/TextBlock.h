@@ -16,6 +16,8 @@ struct TextStyle {
     /// Room that a shortened last line leaves free at its end.
     double ellipsisInset = 0;
     QList<QTextLayout::FormatRange> formats = {};
+    /// Lines are filled to their end, even where that breaks a word.
+    bool breaksAnywhere = false;
 };
 
 /// A plain text broken into lines for a width. Lines break between words, and inside a word that is too long.
@@ -36,6 +38,6 @@ private:
 };
 
 /// The height of `text` when it is wrapped at `width`.
-int textHeight(const QString& text, const QFont& font, double width);
+int textHeight(const QString& text, const QFont& font, double width, bool breaksAnywhere = false);
 
 } // namespace mirovo

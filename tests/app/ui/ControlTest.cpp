@@ -66,6 +66,8 @@ TEST_F(Controls, AParagraphIsAsHighAsItsLinesUpToItsLimit) {
     label.setMaxLineCount(2);
     EXPECT_NEAR(label.textHeight(), 2 * line + 3, 1);
     EXPECT_GT(textHeight(QString(60, 'w'), theme::font(), 100), 4 * line);
+    const QString words = QString("wwwww ").repeated(12);
+    EXPECT_LT(textHeight(words, theme::font(), 100, true), textHeight(words, theme::font(), 100));
 }
 
 TEST_F(Controls, RoundCornersClipTheContent) {
@@ -79,6 +81,36 @@ TEST_F(Controls, RoundCornersClipTheContent) {
     card.render(&painted);
     EXPECT_NE(painted.pixelColor(1, 1), Qt::red);
     EXPECT_EQ(painted.pixelColor(30, 0), Qt::red);
+}
+
+TEST_F(Controls, AStretchedBackgroundKeepsItsEdges) {
+    QImage framed = createImageWithColor(Qt::red, {0, 0, 20, 20});
+    QPainter(&framed).fillRect(4, 4, 12, 12, Qt::blue);
+    framed.setDevicePixelRatio(2);
+    Button button;
+    button.setBackgroundImage(framed);
+    button.setStretchesBackground(true);
+    for (const QSize size : {QSize(120, 30), QSize(120, 8)}) {
+        button.resize(size);
+        const QImage painted = button.grab().toImage();
+        const int middle = size.height() / 2;
+        for (const QPoint edge : {QPoint(1, middle), {118, middle}, {60, 1}, {60, size.height() - 2}})
+            EXPECT_EQ(painted.pixelColor(edge), Qt::red);
+        for (const QPoint inside : {QPoint(3, middle), {116, middle}, {60, 3}})
+            EXPECT_EQ(painted.pixelColor(inside), Qt::blue);
+    }
+}
+
+TEST_F(Controls, ABarsPictureLetsTheScreenShineThrough) {
+    const ScreenPtr screen = show<ViewController>();
+    screen->view().setBackgroundColor(Qt::red);
+    NavigationBar& bar = screen->navigationBar();
+    bar.setTranslucent(true);
+    for (const QImage& picture : {createImageWithColor(Qt::transparent, {0, 0, 1, 1}), QImage()}) {
+        bar.setBackgroundImage(picture);
+        user.settle();
+        EXPECT_EQ(window.grab().toImage().pixelColor(5, 5), picture.isNull() ? theme::accent : QColor(Qt::red));
+    }
 }
 
 } // namespace
