@@ -31,6 +31,9 @@ bool DragRecognizer::eventFilter(QObject*, QEvent* event) {
         return false;
     if (event->type() == QEvent::MouseMove)
         return mouse->buttons().testFlag(Qt::LeftButton) && !_samples.empty() && move(mouse->position());
+    // A double tap must not answer the alert that its first half brought up, nor reach what that half uncovered.
+    if (mouse->button() == Qt::LeftButton && event->type() == QEvent::MouseButtonDblClick && !_pressedSameAgain)
+        cancelPress();
     if (mouse->button() != Qt::LeftButton || event->type() == QEvent::MouseButtonDblClick)
         return _swallowing;
     return event->type() == QEvent::MouseButtonPress ? press(mouse->position()) : release();
@@ -41,6 +44,7 @@ bool DragRecognizer::press(QPointF position) {
     _start = position;
     _samples = {{MainQueue::now(), position}};
     _touched = _window.childAt(position.toPoint());
+    _pressedSameAgain = std::exchange(_lastPressed, _touched) == _touched;
     for (QWidget* widget = _touched; widget; widget = widget->parentWidget())
         _swallowing |= draggable(widget) && draggable(widget)->catchTouch();
     return _swallowing;

@@ -34,6 +34,8 @@ private:
     QWidget& _window;
     QPointer<QWidget> _touched;
     QPointer<QWidget> _dragged;
+    QPointer<QWidget> _lastPressed;
+    bool _pressedSameAgain = false;
     QPointF _start;
     std::deque<Sample> _samples;
     bool _swallowing = false;

@@ -1,6 +1,7 @@
 #include "app/ui/screens/Window.h"
 
 #include "app/ui/containers/ContainerController.h"
+#include "app/ui/overlays/Question.h"
 
 #include <stdexcept>
 
@@ -79,6 +80,11 @@ void Window::dismiss(const ViewController& asking, bool animated, std::function<
 void Window::resizeEvent(QResizeEvent*) {
     if (_stage)
         _stage->resize(size());
+}
+
+// The tab key must not lead to a field under an alert or a sheet.
+bool Window::focusNextPrevChild(bool next) {
+    return Question::current() || View::focusNextPrevChild(next);
 }
 
 Window& keyWindow() {

@@ -1,5 +1,8 @@
+#include "app/ui/overlays/PopupMenu.h"
 #include "app/ui/pickers/PickerView.h"
 #include "tests/app/support/ScreenTest.h"
+
+#include <QTest>
 
 namespace mirovo {
 
@@ -62,6 +65,62 @@ TEST_F(Overlays, ASheetAnswersWithItsButtonOrCancelsAtATapBesideIt) {
     shot("sheet-picker");
     user.answer("确定");
     EXPECT_EQ(row, 2);
+}
+
+TEST_F(Overlays, AMenuStaysInItsViewAndGoesHoweverItEnds) {
+    const auto menuAt = [this](QPoint place) {
+        return PopupMenu::ask(screen->view(), {place, QSize(40, 40)},
+                              {{"查看视频", "icn_close"}, {"允许发言", "icn_back"}});
+    };
+    const support::Recorder chosen(menuAt({0, 100}));
+    EXPECT_GT(user.find("查看视频").mapTo(&screen->view(), QPoint()).y(), 140);
+    shot("menu");
+    user.tap("允许发言");
+    EXPECT_THAT(chosen.values, ElementsAre(1));
+
+    const support::Recorder left(menuAt({335, 560}));
+    window.resize(Window::smallestSize);
+    const QWidget& last = user.find("允许发言");
+    EXPECT_TRUE(window.rect().contains({last.mapTo(&window, QPoint()), last.size()}));
+    user.tapAt({20, 100});
+    EXPECT_THAT(left.values, IsEmpty());
+    EXPECT_THAT(user.texts(), IsEmpty());
+
+    menuAt({}).listen().dispose();
+    EXPECT_THAT(user.texts(), IsEmpty());
+}
+
+TEST_F(Overlays, ADoubleTapDoesNotAnswerWhatItsFirstHalfBroughtUp) {
+    const auto doubleTap = [this](const QString& title) {
+        const QWidget& target = user.find(title);
+        QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, target.mapTo(&window, target.rect().center()));
+    };
+    auto* button = new Button("性别");
+    pinToEdges(*button, screen->view());
+    Alert::show("第一条", " ", "确认");
+    Alert::show("第二条", " ", "确认");
+    doubleTap("确认");
+    EXPECT_TRUE(user.sees("第二条"));
+    const support::Recorder taps(button->tapped());
+    doubleTap("确认");
+    EXPECT_THAT(taps.values, IsEmpty());
+    doubleTap("性别");
+    EXPECT_EQ(taps.values.size(), 2u);
+
+    button->tapped().start([] { ActionSheet::ask({.cancelButton = "取消", .otherButtons = {"男", "女"}}).start(); });
+    doubleTap("性别");
+    user.answer("男");
+}
+
+TEST_F(Overlays, KeysDoNotReachTheFormUnderAnAlert) {
+    auto* field = new TextField;
+    pinToEdges(*field, screen->view());
+    Alert::show("登录失败", " ", "好的");
+    user.press(Qt::Key_Tab);
+    EXPECT_FALSE(field->hasFocus());
+    user.answer("好的");
+    user.press(Qt::Key_Tab);
+    EXPECT_TRUE(field->hasFocus());
 }
 
 TEST_F(Overlays, EachLoadingOverlayNeedsItsOwnEnd) {
