@@ -12,9 +12,15 @@ namespace {
 
 constexpr auto shownWelcomeKey = "shownWelcome";
 
+Result<Ref<User>> identified(const Ref<User>& user) {
+    if (user->userId().isEmpty())
+        return Error::serverFault();
+    return user;
+}
+
 /// The real-time stack gets `typedPassword` where there is one, otherwise the password in the answer.
 Signal<Ref<User>> signIn(const api::Payload& answer, const std::optional<QString>& typedPassword = {}) {
-    return answer.toModel<User>().onValue([typedPassword](const Ref<User>& user) {
+    return answer.toModel<User>().tryMap(identified).onValue([typedPassword](const Ref<User>& user) {
         ModelCenter::sharedCenter().setLoginUser(user);
         ConferenceService::loginWithUsername(user->orlithId(), typedPassword.value_or(user->orlithPassword()));
         StoredLogin::save(*user);

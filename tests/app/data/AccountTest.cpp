@@ -74,7 +74,7 @@ TEST_F(AccountWay, SocialLoginUsesTheAnswersPasswordAndIsNotAnnounced) {
 TEST_F(AccountWay, FailedLoginLeavesTheEarlierOne) {
     const auto host = valueOf(User::loginWithUsername(kHost.telephone, kHost.password, {}));
     for (const Fault& fault : {Fault::refuse("no"), Fault::expiredLogin(), Fault::rubbish(), Fault::cut(),
-                               Fault::payload(json(R"({"user_id":9,"tags":[{}]})"))}) {
+                               Fault::payload({}), Fault::payload(json(R"({"user_id":9,"tags":[{}]})"))}) {
         service.misbehave(fault);
         EXPECT_THAT(await(guestLogin()).values, IsEmpty());
     }
