@@ -47,8 +47,11 @@ void PerfectInformationVC::viewDidLoad() {
     if (!_userDic.isEmpty())
         prefill();
     ModelCenter::sharedCenter().followLoginUser().skip(1).subscribe(bag(), [this](const Ref<User>& user) {
-        if (!user)
-            dismissViewController();
+        if (user)
+            return;
+        // The first takes a picker or a cropper away, if one lies over this screen.
+        dismissViewController();
+        dismissViewController();
     });
 }
 

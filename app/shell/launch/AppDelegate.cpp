@@ -28,8 +28,8 @@ bool isComplete(const User& user) {
     return !user.nickName().isEmpty() && !user.city().isEmpty() && !user.avatar().isEmpty() && user.sex().isSet();
 }
 
-void presentInNavigation(const QString& screenName) {
-    keyWindow().present(std::make_shared<NavigationController>(loadScreen(screenName)));
+ScreenPtr inNavigation(const QString& screenName) {
+    return std::make_shared<NavigationController>(loadScreen(screenName));
 }
 
 bool handleOpenURL(const QUrl& url) {
@@ -126,11 +126,11 @@ void AppDelegate::observeLoginSignal() {
     ModelCenter& center = ModelCenter::sharedCenter();
     center.welcomeSignal.subscribe(_bag, [this] { showMainView(); });
     center.loginSignal.subscribe(_bag, [this](bool loggedIn) { loggedIn ? _unread.refreshAll() : _unread.clear(); });
-    center.needLoginSignal.subscribe(_bag, [](ViewController* asking) {
+    center.needLoginSignal.subscribe(_bag, [this](ViewController* asking) {
         if (asking)
-            asking->presentViewController(loadScreen("Login"));
+            presentLogin(loadScreen("Login"));
     });
-    center.perfectinformationCommand.subscribe(_bag, [] { presentInNavigation("PerfectInformationVC"); });
+    center.perfectinformationCommand.subscribe(_bag, [] { keyWindow().present(inNavigation("PerfectInformationVC")); });
     center.unreadMessagesSignal.subscribe(_bag, &UnreadCounts::showBadges);
     center.touchHostSignal.subscribe(_bag, [this] { goInTabs(&MainVC::showMeetings); });
     center.tokenInvalidSignal.subscribe(_bag, [this] { askToLogInAgain(); });
@@ -160,10 +160,18 @@ void AppDelegate::askToLogInAgain() {
         StoredLogin::clear();
         ModelCenter::sharedCenter().setLoginUser(nullptr);
         if (button == 1)
-            presentInNavigation("LoginVC");
+            presentLogin(inNavigation("LoginVC"));
         else
             ModelCenter::sharedCenter().loginSignal.send(false);
     });
+}
+
+// A second one would still stand there when the user has signed in through the first.
+void AppDelegate::presentLogin(const ScreenPtr& login) {
+    if (const ScreenPtr shown = _login.lock(); shown && shown == keyWindow().presentedViewController())
+        return;
+    _login = login;
+    keyWindow().present(login);
 }
 
 void AppDelegate::didEnterBackground() {

@@ -11,6 +11,7 @@ namespace mirovo {
 
 class MainVC;
 class User;
+class ViewController;
 
 /// Starts the app in the key window, and from then on answers the events that concern the whole of it.
 class AppDelegate {
@@ -34,6 +35,7 @@ private:
     void observeLoginSignal();
     void observeDevice();
     void askToLogInAgain();
+    void presentLogin(const std::shared_ptr<ViewController>& login);
     void didEnterBackground();
     void willEnterForeground();
 
@@ -48,6 +50,7 @@ private:
     /// While the alert about an expired login waits for its answer.
     bool _isProgress = false;
     std::function<void(MainVC&)> _waitingMove;
+    std::weak_ptr<ViewController> _login;
     Disposable _restore;
     Disposable _keepAlive;
     DisposeBag _bag;

@@ -51,7 +51,16 @@ void SettingsVC::viewDidLoad() {
 
 void SettingsVC::viewWillFirstAppear() {
     LoadingTableViewController::viewWillFirstAppear();
-    initCheckBindStatus();
+    // After an expired login the screen stays, and somebody else may sign in over it.
+    ModelCenter::sharedCenter().followLoginUser().subscribe(bag(), [this](const Ref<User>& user) {
+        _bindingCheck.dispose();
+        if (std::exchange(_bindings, {}))
+            refresh();
+        if (user)
+            initCheckBindStatus();
+    });
+    // A social login has its profile only by then.
+    ModelCenter::sharedCenter().loginSignal.subscribe(bag(), [this] { refresh(); });
 }
 
 SettingsVC::LoadingCommand SettingsVC::createCommand() {
@@ -103,7 +112,7 @@ double SettingsVC::heightForHeaderInSection(int section) {
 }
 
 void SettingsVC::initCheckBindStatus() {
-    User::checkBindState().subscribe(bag(), [this](const std::array<bool, 3>& bindings) {
+    _bindingCheck = User::checkBindState().listen([this](const std::array<bool, 3>& bindings) {
         _bindings = bindings;
         refresh();
     });

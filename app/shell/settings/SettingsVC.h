@@ -28,6 +28,7 @@ private:
 
     /// Until the service has said which accounts are bound, no row shows a detail.
     std::optional<std::array<bool, 3>> _bindings;
+    Disposable _bindingCheck;
 };
 
 } // namespace mirovo

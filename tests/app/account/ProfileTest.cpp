@@ -169,6 +169,13 @@ TEST_F(Profile, WaitsForAnAvatarWhenTheSocialOneCannotBeHad) {
     EXPECT_TRUE(isOn("completeBtn"));
 }
 
+TEST_F(Profile, GoesWithTheLoginEvenFromUnderThePicker) {
+    present();
+    choosePhoto("从手机相册选择", {300, 300});
+    center.setLoginUser(nullptr);
+    EXPECT_EQ(user.screenName(), home);
+}
+
 } // namespace
 
 } // namespace mirovo

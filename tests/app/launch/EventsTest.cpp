@@ -31,6 +31,11 @@ TEST_F(Events, AnExpiredLoginAsksOnceAndIsForgottenWhateverTheAnswer) {
         EXPECT_EQ(logins.values, answer == "登录" ? std::vector<bool>() : std::vector{false});
     }
     EXPECT_THAT(platform.calls, IsEmpty()) << "a meeting under way must go on";
+
+    const ScreenPtr login = window.presentedViewController();
+    center.tokenInvalidSignal.send();
+    user.answer("登录");
+    EXPECT_EQ(window.presentedViewController(), login) << "a late answer laid a second login over the first";
 }
 
 TEST_F(Events, BadgesAndDotsFollowTheLogin) {

@@ -164,6 +164,17 @@ TEST_F(WebPage, LoadsNothingButWebAddresses) {
     EXPECT_TRUE(user.sees(service.baseUrl().toString() + "weixin/site/question?type=app"));
 }
 
+TEST_F(SettingsScreen, FollowsTheLoginThatChangesUnderIt) {
+    open(kGuest);
+    center.setLoginUser(nullptr);
+    EXPECT_FALSE(user.sees("138****0002"));
+    EXPECT_FALSE(user.sees("解绑"));
+    service.actAs(kHost);
+    center.loginSignal.send(true);
+    EXPECT_EQ(detail("手机"), "138****0001");
+    EXPECT_TRUE(user.sees("提现密码管理"));
+}
+
 } // namespace
 
 } // namespace mirovo
