@@ -164,6 +164,11 @@ Handle<NetReceiver> NetUdpListenI::receiverOf(const net_addr& source) {
         return peer->second.receiver;
     if (!_receiver)
         return {};
+    if (_mapConns.size() >= MaxPeers) {
+        lock.unlock();
+        logNetwork(LogWarning, "udp too many peers");
+        return {};
+    }
     const Handle<NetReceiver> listening = _receiver;
     const Handle<NetUdpConnI> conn = addPeer(source, {});
     const uint64_t serial = _lastSerial;

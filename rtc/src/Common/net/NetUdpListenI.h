@@ -16,6 +16,10 @@ public:
     using Bytes = std::span<const unsigned char>;
     using Pieces = std::span<iovec>;
 
+    /// With this many connections strangers are turned away: a source address costs its forger nothing, and us the
+    /// memory of a connection until that times out.
+    static constexpr size_t MaxPeers = 10'000;
+
     /// A socket that neither listens nor has a connection yet; empty on failure.
     static Handle<NetUdpListenI> open(const std::shared_ptr<NetContext>& context, const net_addr& local);
 

@@ -1,4 +1,6 @@
 #include "rtc/src/Common/net/NetPoll.h"
+#include "rtc/src/Common/net/NetUdpConnI.h"
+#include "rtc/src/Common/net/NetUdpListenI.h"
 #include "rtc/src/clock/Clock.h"
 #include "tests/rtc/Common/base/Chained.h"
 #include "tests/rtc/Common/net/NetFixture.h"
@@ -62,6 +64,23 @@ TEST_F(Udp, ARefusedPeerIsOfferedAgain) {
     sendText(client.sender, "one");
     sendText(client.sender, "two");
     EXPECT_TRUE(eventually([&] { return logged("udp recvConnection failed") == 2; }));
+}
+
+TEST_F(Udp, AFullListenerTakesAStrangerOnlyWhenAPeerHasGone) {
+    const End listener = listen("udp");
+    const auto socket = Handle<NetUdpListenI>::dynamicCast(listener.sender);
+    std::vector<Handle<NetUdpConnI>> crowd;
+    for (int port = 1; crowd.size() < NetUdpListenI::MaxPeers; ++port)
+        crowd.push_back(socket->createConn(*net_addr_make("127.0.0.2", port), {}));
+
+    const End stranger = connect(listener);
+    sendText(stranger.sender, "too late");
+    ASSERT_TRUE(eventually([&] { return logged("udp too many peers") == 1; }));
+    crowd.pop_back();
+    sendText(stranger.sender, "now");
+    const Handle<Recorder> peer = listener.heard->awaitPeer(0);
+    peer->await(3);
+    EXPECT_EQ(peer->pieces(), Texts{"now"});
 }
 
 TEST_F(Udp, OneSocketServesConnectionsAndAListener) {
