@@ -21,9 +21,8 @@ void GridView::updateConstraints() {
             _views.back()->setParent(this);
             _views.back()->show();
         }
-        place = {{index % columns * (size.width() + verticalInterval),
-                  index / columns * (size.height() + horizontalInterval)},
-                 size};
+        const int row = index / columns, column = index % columns;
+        place = {{column * (size.width() + verticalInterval), row * (size.height() + horizontalInterval)}, size};
         _views[index]->setGeometry({place.topLeft().toPoint(), place.bottomRight().toPoint() - QPoint(1, 1)});
     }
     if (_usedItem > 0)

@@ -15,7 +15,7 @@ SearchBar::SearchBar(QWidget* parent) : TextField(parent) {
     setFixedHeight(barHeight);
     setFontSize(14);
     setBackgroundColor(theme::white);
-    setBorderRadius(barHeight / 2);
+    setBorderRadius(barHeight / 2.0);
     setContentsMargins(barHeight, 0, barHeight / 3, 0);
 }
 

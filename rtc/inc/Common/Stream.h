@@ -18,7 +18,7 @@ public:
     explicit Stream(const String& text) noexcept : ByteSequence(text) {}
     explicit Stream(BufferRef buffer) noexcept : ByteSequence(std::move(buffer)) {}
     Stream(const Stream& other) noexcept : ByteSequence(other) {}
-    Stream(Stream&& other) noexcept : ByteSequence(std::move(other)) { other._readPos = NoCursor; }
+    Stream(Stream&& other) noexcept : ByteSequence(static_cast<ByteSequence&&>(other)) { other._readPos = NoCursor; }
 
     Stream& operator=(Stream other) noexcept {
         change([&](BufferRef& bytes) {

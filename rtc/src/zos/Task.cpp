@@ -41,8 +41,9 @@ int Zos_ModPerformX(ZOS_TASK_ID id, const std::function<void()>& procedure) {
 
 int Zos_MsgSendX(ZOS_TASK_ID sender, ZOS_TASK_ID receiver, uint32_t type, std::any data) {
     const auto task = findTask(receiver);
-    if (!task || !task->spec().onMessage)
+    if (!task || !task->definition().onMessage)
         return ZOS_FAILED;
-    return Zos_Result(task->post(
-        [&spec = task->spec(), message = ZOS_MSG{sender, type, std::move(data)}] { spec.onMessage(message); }));
+    return Zos_Result(task->post([&definition = task->definition(), message = ZOS_MSG{sender, type, std::move(data)}] {
+        definition.onMessage(message);
+    }));
 }

@@ -50,8 +50,9 @@ private:
 
 } // namespace
 
-TaskRunner::TaskRunner(ZOS_TASK spec, const std::shared_ptr<MainQueue>& mainQueue)
-    : _spec(std::move(spec)), _thread(_spec.ownThread ? std::make_unique<LoopThread>(_spec.name) : nullptr),
+TaskRunner::TaskRunner(ZOS_TASK definition, const std::shared_ptr<MainQueue>& mainQueue)
+    : _definition(std::move(definition)),
+      _thread(_definition.ownThread ? std::make_unique<LoopThread>(_definition.name) : nullptr),
       _loop(_thread ? _thread->queue() : mainQueue) {}
 
 void TaskRunner::open() {
@@ -79,9 +80,9 @@ bool TaskRunner::post(Work work, Limit limit) {
     std::unique_lock lock(_mutex);
     if (_closed.stop_requested())
         return false;
-    if (limit == Limit::Obey && _waiting.size() >= (_spec.queueSize ? _spec.queueSize : DefaultQueueSize)) {
+    if (limit == Limit::Obey && _waiting.size() >= (_definition.queueSize ? _definition.queueSize : DefaultQueueSize)) {
         lock.unlock();
-        Zos_LogError("module task<%s> queue is full.", _spec.name.c_str());
+        Zos_LogError("module task<%s> queue is full.", _definition.name.c_str());
         return false;
     }
     _waiting.push_back(std::move(work));

@@ -16,9 +16,9 @@ public:
 
     enum class Limit { Obey, Ignore };
 
-    TaskRunner(ZOS_TASK spec, const std::shared_ptr<MainQueue>& mainQueue);
+    TaskRunner(ZOS_TASK definition, const std::shared_ptr<MainQueue>& mainQueue);
 
-    const ZOS_TASK& spec() const { return _spec; }
+    const ZOS_TASK& definition() const { return _definition; }
     const std::shared_ptr<std::recursive_mutex>& moduleMutex() const { return _moduleMutex; }
 
     /// Work is taken from the start, but none runs before this.
@@ -36,7 +36,7 @@ private:
     void requestTurn();
     void takeTurn();
 
-    const ZOS_TASK _spec;
+    const ZOS_TASK _definition;
     const std::shared_ptr<std::recursive_mutex> _moduleMutex = std::make_shared<std::recursive_mutex>();
     std::unique_ptr<LoopThread> _thread;
     const std::shared_ptr<MainQueue> _loop;

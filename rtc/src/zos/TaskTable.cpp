@@ -23,11 +23,11 @@ TaskTable::TaskTable(std::shared_ptr<MainQueue> mainQueue, bool timerActive) : _
     addOwn(ZOS_TASK_TIMER, "ZOS_TMR", timerActive);
 }
 
-bool TaskTable::start(ZOS_TASK spec, ZOS_TASK_ID& id) {
-    const std::string name = spec.name;
+bool TaskTable::start(ZOS_TASK definition, ZOS_TASK_ID& id) {
+    const std::string name = definition.name;
     std::shared_ptr<TaskRunner> task;
     try {
-        task = std::make_shared<TaskRunner>(std::move(spec), _mainQueue);
+        task = std::make_shared<TaskRunner>(std::move(definition), _mainQueue);
     } catch (const std::system_error&) {
         Zos_LogError("module task<%s> create thread.", name.c_str());
         return false;
@@ -38,7 +38,7 @@ bool TaskTable::start(ZOS_TASK spec, ZOS_TASK_ID& id) {
         return false;
     }
     id = *added;
-    if (task->spec().init && task->spec().init(*added) != ZOS_OK) {
+    if (task->definition().init && task->definition().init(*added) != ZOS_OK) {
         Zos_LogError("module task<%s> init failed.", name.c_str());
         retire(*added);
         return false;
@@ -49,8 +49,8 @@ bool TaskTable::start(ZOS_TASK spec, ZOS_TASK_ID& id) {
 
 bool TaskTable::stop(ZOS_TASK_ID id) {
     const auto task = id >= ZOS_TASK_FIRST_MODULE ? retire(id) : nullptr;
-    if (task && task->spec().exit)
-        task->spec().exit(id);
+    if (task && task->definition().exit)
+        task->definition().exit(id);
     return task != nullptr;
 }
 
@@ -74,10 +74,10 @@ std::shared_ptr<TaskRunner> TaskTable::find(ZOS_TASK_ID id) const {
 }
 
 std::optional<ZOS_TASK_ID> TaskTable::add(const std::shared_ptr<TaskRunner>& task) {
-    const std::string& name = task->spec().name;
+    const std::string& name = task->definition().name;
     const std::lock_guard lock(_mutex);
-    const bool taken =
-        std::any_of(_tasks.begin(), _tasks.end(), [&](const auto& entry) { return entry.second->spec().name == name; });
+    const bool taken = std::any_of(_tasks.begin(), _tasks.end(),
+                                   [&](const auto& entry) { return entry.second->definition().name == name; });
     if (_stopping || taken || name.empty() || name.size() > LongestName)
         return std::nullopt;
     return _tasks.add(task);

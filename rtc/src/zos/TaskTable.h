@@ -10,7 +10,7 @@ class TaskTable {
 public:
     TaskTable(std::shared_ptr<MainQueue> mainQueue, bool timerActive);
 
-    bool start(ZOS_TASK spec, ZOS_TASK_ID& id);
+    bool start(ZOS_TASK definition, ZOS_TASK_ID& id);
     bool stop(ZOS_TASK_ID id);
     /// No task can be started afterwards.
     void stopAll();

@@ -106,13 +106,13 @@ void TimerTable::fire(ZOS_TIMER_ID id, const Timer& timer) {
         return;
     }
     const auto owner = _tasks.find(timer.owner);
-    if (!owner || !owner->spec().onMessage)
+    if (!owner || !owner->definition().onMessage)
         return;
     // Nobody could send a timeout again, so a full queue doesn't refuse it.
     owner->post(
-        [&spec = owner->spec(), timeout, withdrawn = timer.withdrawn] {
+        [&definition = owner->definition(), timeout, withdrawn = timer.withdrawn] {
             if (!*withdrawn)
-                spec.onMessage({ZOS_TASK_TIMER, timeout.type, timeout});
+                definition.onMessage({ZOS_TASK_TIMER, timeout.type, timeout});
         },
         TaskRunner::Limit::Ignore);
 }

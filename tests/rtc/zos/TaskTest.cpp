@@ -13,9 +13,9 @@ using testing::ElementsAre;
 namespace {
 
 struct Task : testing::Test {
-    static ZOS_TASK_ID start(ZOS_TASK spec) {
+    static ZOS_TASK_ID start(ZOS_TASK definition) {
         ZOS_TASK_ID id = 0;
-        EXPECT_EQ(Zos_ModTaskStart(std::move(spec), id), ZOS_OK);
+        EXPECT_EQ(Zos_ModTaskStart(std::move(definition), id), ZOS_OK);
         return id;
     }
 

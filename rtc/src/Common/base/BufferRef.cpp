@@ -162,6 +162,7 @@ char* BufferRef::growTail(int len, BufferRef* previous) {
     BufferRef& last = isChain() ? record().back() : *this;
     if (!last.claimTail(len)) {
         // A lone range that has filled its own block is being written bit by bit: it doubles, and stays one.
+        // NOLINTNEXTLINE(clang-analyzer-core.CallAndMessage): a range with bytes has storage
         if (last.size() > ChainLimit && (isChain() || !_storage->hasOneOwner())) {
             BufferRef piece;
             char* space = piece.appendSpace(len);
