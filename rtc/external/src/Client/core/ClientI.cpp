@@ -51,6 +51,8 @@ void ClientI::setKeepAlivePeriod(int seconds) {
     _keepAlive.setPeriod(seconds);
 }
 
+// A login or a session's reconnect ties a connection to its server. Begun before the connections are closed, it would
+// be repeated on a new one and answered from the server's call cache, which ties nothing.
 void ClientI::setNetworkChanged() {
     logDebug("setNetworkChanged");
     Handle<Common::Application> running;
@@ -59,10 +61,15 @@ void ClientI::setNetworkChanged() {
         running = application;
         _login.onNetworkChanged();
         resetBackgroundPace();
-        tellSchedulers(&ClientScheduler::onNetworkChanged);
+        ++_networkChanges;
     }
     if (running)
         running->closeConnections();
+    {
+        const Lock lock(*this);
+        --_networkChanges;
+        tellSchedulers(&ClientScheduler::onNetworkChanged);
+    }
     refresh();
 }
 

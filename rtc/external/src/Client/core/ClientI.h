@@ -91,6 +91,7 @@ private:
     const Handle<Common::Application> _ownApplication; ///< empty for one that is shared
     const Handle<Common::Adapter> _adapter;
     bool _closed = false;
+    int _networkChanges = 0; ///< under way
     std::vector<Handle<ClientScheduler>> _schedulers;
 
     Provisioning _provisioning;

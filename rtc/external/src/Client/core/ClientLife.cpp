@@ -112,7 +112,7 @@ void ClientI::onSchd() {
 }
 
 void ClientI::checkStatus() {
-    if (_closed)
+    if (_closed || _networkChanges > 0)
         return;
     _provisioning.check();
     _login.check();

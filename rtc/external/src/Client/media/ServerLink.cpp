@@ -32,12 +32,15 @@ ServerLink::Attempt ServerLink::nextAttempt(bool isEarly) {
     if (isEarly)
         _tries = 0;
     _pending = true;
+    _overtaken = false;
     return {_agent, _wasConnected ? Kind::Reconnect : Kind::Connect, _tries};
 }
 
 void ServerLink::succeed(const Handle<DataReceiver>& receiver) {
     _pending = false;
     _wasConnected = true;
+    if (_overtaken)
+        return;
     _connection = _agent->getConnection();
     // Datagrams stay on the poll thread, as those of the peer-to-peer path do.
     if (_connection)
@@ -54,6 +57,7 @@ void ServerLink::fail(const String& reason) {
 void ServerLink::restart() {
     if (const Handle<Connection> connection = std::move(_connection))
         connection->setDataReceiver({}, false);
+    _overtaken = _pending;
     _tries = 0;
 }
 

@@ -22,7 +22,8 @@ public:
 
     /// What is due now; `succeed` or `fail` must follow it. Earlier failures are forgiven while it `isEarly`.
     Attempt nextAttempt(bool isEarly);
-    /// Takes over the connection that the attempt went on.
+    /// Takes over the connection that the attempt went on. After a restart the server may have seen the attempt on
+    /// another one, so a reconnect is due instead.
     void succeed(const Common::Handle<Common::DataReceiver>& receiver);
     /// Only a failure of the network is worth another try.
     void fail(const Common::String& reason);
@@ -45,6 +46,7 @@ private:
     Common::String _host;
     int _tries = 0;
     bool _pending = false;
+    bool _overtaken = false; ///< the pending attempt began before the last restart
     bool _wasConnected = false;
 };
 

@@ -11,7 +11,7 @@ class ClientScheduler : public virtual Common::Shared {
 public:
     /// Every 50 ms.
     virtual void onSchd() = 0;
-    /// Just before the client closes all its connections.
+    /// Just after the client has closed all its connections.
     virtual void onNetworkChanged() = 0;
     virtual void onStatusChanged(int /*status*/, int& /*reason*/) {}
     /// The client has ended and lets go of its schedulers: whatever still depends on it must close.

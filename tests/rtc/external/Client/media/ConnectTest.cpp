@@ -89,6 +89,35 @@ TEST_F(Connecting, LostConnectionsComeBackUnnoticed) {
     EXPECT_EQ(ann.log->results, "+");
 }
 
+TEST_F(Connecting, ACallThatANetworkChangeOvertakesIsFollowedByAReconnect) {
+    struct Slow final : Endpoint::EndpointServer {
+        void connect_begin(const Handle<Common::ServerCall>& call, const String&, const StrSet&,
+                           const StrStrMap&) override {
+            if (++connects == 1)
+                held = call;
+            else
+                connect_end(call, true, {}, {});
+        }
+        bool reconnect(const Handle<Common::ServerCall>&) override { return ++reconnects > 0; }
+
+        Handle<Common::ServerCall> held;
+        std::atomic<int> connects = 0, reconnects = 0;
+    };
+    Party& ann = join("ann");
+    const auto endpoint = makeHandle<Slow>();
+    const auto adapter = cloud.application().createAdapter("Test", true);
+    ASSERT_TRUE(adapter->addServer("Test", endpoint, false) && adapter->activate(0));
+    ann.session->connect(adapter->getObjectIdText(String("Test"), {}), "", {}, {});
+    ASSERT_TRUE(eventually([&] { return bool(endpoint->held); }));
+
+    ann.client->setNetworkChanged();
+    const Handle<Common::ServerCall> call = std::move(endpoint->held);
+    Slow::connect_end(call, true, {}, {});
+    ASSERT_TRUE(runUntil([&] { return ann.hasPath(0); }));
+    EXPECT_EQ(ann.log->results, "+");
+    EXPECT_GT(endpoint->reconnects, 0);
+}
+
 TEST_F(Connecting, TheContentServiceWantsTheEndpointsKey) {
     Party& ann = join("ann");
     const auto endpoint = cloud.media().openRelay()[0];
