@@ -15,12 +15,16 @@ protected:
                           std::function<void()> action);
 
     /// Runs `call` under the overlay, unless the one before is still under way. `onDone` takes its value, so it never
-    /// runs for a call that met an expired login.
+    /// runs for a call that met an expired login. The service does what it was asked even if the user goes back
+    /// meanwhile, so the screen is kept until it has acted on the answer.
     template <class T>
     void submit(const Signal<T>& call, std::type_identity_t<Handler<T>> onDone = {}) {
         hideKeyboard();
-        if (_submitted.isDisposed())
-            _submitted = whileLoading(call).listen(std::move(onDone));
+        if (std::exchange(_submitting, true))
+            return;
+        whileLoading(call)
+            .finally([this, kept = shared_from_this()] { _submitting = false; })
+            .subscribe(&keyWindow(), std::move(onDone));
     }
     /// For a call's `onError`.
     static Handler<Error> alert(const QString& title, const QString& button = "确认");
@@ -42,7 +46,7 @@ private:
     /// How far the window moves for a keyboard with that frame.
     std::function<int(const QRect&)> _shiftForKeyboard;
     DisposeBag _keyboard;
-    Disposable _submitted;
+    bool _submitting = false;
 };
 
 } // namespace mirovo

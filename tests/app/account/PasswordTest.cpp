@@ -85,6 +85,19 @@ TEST_F(Password, TheBarSendsOnceAndMayBeLeftWhileTheServiceWorks) {
     user.setWaitsForNetwork(true);
     EXPECT_EQ(user.screenName(), home);
     EXPECT_FALSE(user.isLoading());
+    EXPECT_THAT(service.stackCalls, ElementsAre("logout"));
+}
+
+TEST_F(Password, AScreenThatWasLeftWaitsForItsAnswerUntilTheWindowCloses) {
+    openChange();
+    fillInChange(kGuest.password);
+    service.misbehave("api/user/password", Fault::hold());
+    user.setWaitsForNetwork(false);
+    user.tap("completeBtn");
+    user.waitUntil([&] { return !service.requests("api/user/password").empty(); }, "the request");
+    const std::weak_ptr<ViewController> screen = root->navigationController()->topViewController();
+    user.back();
+    EXPECT_FALSE(screen.expired());
 }
 
 } // namespace
