@@ -94,7 +94,8 @@ void ClientTest::expectAfter(const Device& device, std::chrono::milliseconds spa
     pass(device, span - 1ms);
     EXPECT_EQ(log->count(step), before) << step << " came before " << span.count() << " ms";
     pass(device, 1ms);
-    EXPECT_EQ(log->count(step), before + 1) << step << " did not come after " << span.count() << " ms";
+    // Its answer may already have led to more, such as a new login's first read.
+    EXPECT_GT(log->count(step), before) << step << " did not come after " << span.count() << " ms";
 }
 
 bool ClientTest::runUntil(const Device& device, std::string_view state) {
