@@ -18,6 +18,15 @@ protected:
         service.actAs(kGuest);
         open("ResettingPasswordVC", "type", 4);
     }
+    /// Leaves the request with the service, unanswered.
+    void submitHeldChange() {
+        openChange();
+        fillInChange(kGuest.password);
+        service.misbehave("api/user/password", Fault::hold());
+        user.setWaitsForNetwork(false);
+        user.tap("completeBtn");
+        user.waitUntil([&] { return !service.requests("api/user/password").empty(); }, "the request");
+    }
 };
 
 TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
@@ -70,12 +79,7 @@ TEST_F(Password, AChangeEndsTheLoginOnlyWhenItWasMade) {
 
 // The overlay leaves the navigation bar free.
 TEST_F(Password, TheBarSendsOnceAndMayBeLeftWhileTheServiceWorks) {
-    openChange();
-    fillInChange(kGuest.password);
-    service.misbehave("api/user/password", Fault::hold());
-    user.setWaitsForNetwork(false);
-    user.tap("completeBtn");
-    user.waitUntil([&] { return !service.requests("api/user/password").empty(); }, "the request");
+    submitHeldChange();
     user.tap("completeBtn");
     EXPECT_TRUE(user.isLoading());
     EXPECT_EQ(requestsInFlight(), 1);
@@ -89,12 +93,7 @@ TEST_F(Password, TheBarSendsOnceAndMayBeLeftWhileTheServiceWorks) {
 }
 
 TEST_F(Password, AScreenThatWasLeftWaitsForItsAnswerUntilTheWindowCloses) {
-    openChange();
-    fillInChange(kGuest.password);
-    service.misbehave("api/user/password", Fault::hold());
-    user.setWaitsForNetwork(false);
-    user.tap("completeBtn");
-    user.waitUntil([&] { return !service.requests("api/user/password").empty(); }, "the request");
+    submitHeldChange();
     const std::weak_ptr<ViewController> screen = root->navigationController()->topViewController();
     user.back();
     EXPECT_FALSE(screen.expired());
