@@ -12,6 +12,29 @@ find_package(ZLIB REQUIRED)
 pkg_check_modules(Httplib REQUIRED IMPORTED_TARGET cpp-httplib)
 pkg_check_modules(JsonC REQUIRED IMPORTED_TARGET json-c)
 
+# Codecs, signal processing and devices
+find_package(cubeb REQUIRED CONFIG)
+find_package(JPEG REQUIRED)
+pkg_check_modules(AacEncoder REQUIRED IMPORTED_TARGET vo-aacenc)
+pkg_check_modules(Amr REQUIRED IMPORTED_TARGET opencore-amrnb opencore-amrwb vo-amrwbenc)
+pkg_check_modules(Libav REQUIRED IMPORTED_TARGET libavcodec libavformat libavutil libswresample)
+pkg_check_modules(OpenH264 REQUIRED IMPORTED_TARGET openh264)
+pkg_check_modules(Opus REQUIRED IMPORTED_TARGET opus)
+pkg_check_modules(SpanDsp REQUIRED IMPORTED_TARGET spandsp)
+pkg_check_modules(SpeexDsp REQUIRED IMPORTED_TARGET speexdsp)
+# These two describe themselves to neither CMake nor pkg-config.
+add_library(Sonic::Sonic INTERFACE IMPORTED)
+target_link_libraries(Sonic::Sonic INTERFACE sonic)
+add_library(Yuv::Yuv INTERFACE IMPORTED)
+target_link_libraries(Yuv::Yuv INTERFACE yuv)
+target_compile_definitions(Yuv::Yuv INTERFACE HAVE_JPEG)
+
+# Protocols
+pkg_check_modules(CAres REQUIRED IMPORTED_TARGET libcares)
+pkg_check_modules(Rtmp REQUIRED IMPORTED_TARGET librtmp)
+pkg_check_modules(Srtp REQUIRED IMPORTED_TARGET libsrtp2)
+pkg_check_modules(Zmq REQUIRED IMPORTED_TARGET libzmq)
+
 find_package(GTest REQUIRED CONFIG)
 
 if(MIROVO_APP)

@@ -124,7 +124,7 @@ endfunction()
 function(mirovo_test name)
     _mirovo_arguments(${ARGN})
     add_executable(test_${name} ${arg_SOURCES})
-    _mirovo_configure(test_${name} test_support GTest::gmock_main)
+    _mirovo_configure(test_${name} test_guard test_support GTest::gmock_main)
     gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
         NO_PRETTY_VALUES PROPERTIES TIMEOUT 180)
 endfunction()

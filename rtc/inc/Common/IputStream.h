@@ -65,7 +65,7 @@ protected:
 private:
     template <class T>
     T readNumber() {
-        return loadBigEndian<T>(take(sizeof(T)));
+        return rtc::loadBigEndian<T>(take(sizeof(T)));
     }
 
     template <class Read, class T>

@@ -68,7 +68,7 @@ protected:
 private:
     template <class T>
     void writeNumber(T value) {
-        storeBigEndian(extend(sizeof value), value);
+        rtc::storeBigEndian(extend(sizeof value), value);
     }
     void writeCounted(const BufferRef& bytes) {
         write(bytes.size());

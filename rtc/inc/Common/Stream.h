@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Common/BigEndian.h"
 #include "Common/String.h"
+#include "rtc/src/toolbox/Endian.h"
 
 #include <span>
 
@@ -103,12 +103,12 @@ private:
 
     template <class T>
     void putTailNumber(T value) {
-        change([&](BufferRef& bytes) { storeBigEndian(bytes.appendSpace(sizeof value), value); });
+        change([&](BufferRef& bytes) { rtc::storeBigEndian(bytes.appendSpace(sizeof value), value); });
     }
 
     template <class T>
     void putHeadNumber(T value) {
-        change([&](BufferRef& bytes) { storeBigEndian(growHead(bytes, sizeof value), value); });
+        change([&](BufferRef& bytes) { rtc::storeBigEndian(growHead(bytes, sizeof value), value); });
     }
 
     template <class T>
@@ -118,7 +118,7 @@ private:
             if (unread() < Width)
                 return false;
             char scratch[Width];
-            out = loadBigEndian<T>(bytes.peek(_readPos, Width, scratch));
+            out = rtc::loadBigEndian<T>(bytes.peek(_readPos, Width, scratch));
             _readPos += Width;
             return true;
         });

@@ -12,7 +12,6 @@ String encodeBase64(const Stream& data);
 /// Blanks around the text are ignored. On failure `out` is empty.
 bool decodeBase64(const String& text, Stream& out);
 
-std::array<unsigned char, 16> md5(std::string_view bytes);
 /// Thirty-two lower-case hexadecimal digits.
 String md5Hex(const String& text);
 

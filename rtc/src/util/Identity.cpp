@@ -1,7 +1,7 @@
 #include "rtc/src/util/Identity.h"
 
+#include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/util/Files.h"
-#include "rtc/src/util/Immortal.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -1,6 +1,6 @@
 #include "rtc/src/util/Json.h"
 
-#include "rtc/src/util/Immortal.h"
+#include "rtc/src/toolbox/Immortal.h"
 
 namespace rtc {
 

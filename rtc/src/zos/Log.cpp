@@ -1,7 +1,7 @@
 #include "rtc/src/zos/Log.h"
 
 #include "rtc/src/clock/Clock.h"
-#include "rtc/src/util/Immortal.h"
+#include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/zos/LogFile.h"
 
 #include <atomic>

@@ -1,13 +1,13 @@
 #include "rtc/src/zos/Slots.h"
 
-#include "rtc/src/util/Immortal.h"
+#include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/zos/Log.h"
 
 #include <map>
 #include <mutex>
 #include <typeindex>
 
-namespace rtc::slots {
+namespace rtc::slot_table {
 namespace {
 
 struct Entry {
@@ -47,12 +47,12 @@ void reportFailedInit() {
     Zos_LogError("SysCfgAttach init config.");
 }
 
-} // namespace rtc::slots
+} // namespace rtc::slot_table
 
 void Zos_SysEnvDetach(uint32_t slot) {
-    rtc::slots::detach(rtc::slots::Kind::Environment, slot);
+    rtc::slot_table::detach(rtc::slot_table::Kind::Environment, slot);
 }
 
 void Zos_SysCfgDetach(uint32_t slot) {
-    rtc::slots::detach(rtc::slots::Kind::Configuration, slot);
+    rtc::slot_table::detach(rtc::slot_table::Kind::Configuration, slot);
 }

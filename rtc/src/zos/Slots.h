@@ -13,7 +13,7 @@
 
 inline constexpr uint32_t ZOS_SYS_SLOT_COUNT = 252;
 
-namespace rtc::slots {
+namespace rtc::slot_table {
 
 enum class Kind { Environment, Configuration };
 
@@ -44,24 +44,24 @@ std::shared_ptr<Record> obtain(Kind kind, uint32_t slot) {
     return record ? record : locate<Record>(kind, slot);
 }
 
-} // namespace rtc::slots
+} // namespace rtc::slot_table
 
 /// Makes the slot's environment record; null when it has one or there is no such slot.
 template <class Record>
 std::shared_ptr<Record> Zos_SysEnvAttach(uint32_t slot) {
-    return rtc::slots::attach<Record>(rtc::slots::Kind::Environment, slot);
+    return rtc::slot_table::attach<Record>(rtc::slot_table::Kind::Environment, slot);
 }
 
 /// The slot's environment record, or null.
 template <class Record>
 std::shared_ptr<Record> Zos_SysEnvLocate(uint32_t slot) {
-    return rtc::slots::locate<Record>(rtc::slots::Kind::Environment, slot);
+    return rtc::slot_table::locate<Record>(rtc::slot_table::Kind::Environment, slot);
 }
 
 /// The slot's environment record, made on first use.
 template <class Record>
 std::shared_ptr<Record> Zos_SysEnvObtain(uint32_t slot) {
-    return rtc::slots::obtain<Record>(rtc::slots::Kind::Environment, slot);
+    return rtc::slot_table::obtain<Record>(rtc::slot_table::Kind::Environment, slot);
 }
 
 void Zos_SysEnvDetach(uint32_t slot);
@@ -70,19 +70,19 @@ void Zos_SysEnvDetach(uint32_t slot);
 /// behind, when the slot has one, there is no such slot or `init` fails.
 template <class Record>
 std::shared_ptr<Record> Zos_SysCfgAttach(uint32_t slot, const std::function<int(Record&)>& init = {}) {
-    return rtc::slots::attach<Record>(rtc::slots::Kind::Configuration, slot, init);
+    return rtc::slot_table::attach<Record>(rtc::slot_table::Kind::Configuration, slot, init);
 }
 
 /// The slot's configuration record, or null.
 template <class Record>
 std::shared_ptr<Record> Zos_SysCfgLocate(uint32_t slot) {
-    return rtc::slots::locate<Record>(rtc::slots::Kind::Configuration, slot);
+    return rtc::slot_table::locate<Record>(rtc::slot_table::Kind::Configuration, slot);
 }
 
 /// The slot's configuration record, made with its defaults on first use.
 template <class Record>
 std::shared_ptr<Record> Zos_SysCfgObtain(uint32_t slot) {
-    return rtc::slots::obtain<Record>(rtc::slots::Kind::Configuration, slot);
+    return rtc::slot_table::obtain<Record>(rtc::slot_table::Kind::Configuration, slot);
 }
 
 void Zos_SysCfgDetach(uint32_t slot);

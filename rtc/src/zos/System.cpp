@@ -1,6 +1,7 @@
 #include "rtc/src/zos/System.h"
 
-#include "rtc/src/util/Immortal.h"
+#include "rtc/src/toolbox/Guard.h"
+#include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/zos/Log.h"
 #include "rtc/src/zos/Runtime.h"
 
@@ -63,6 +64,7 @@ int Zos_SysInit() {
     auto& system = theSystem();
     const std::lock_guard lock(system.lifecycle);
     if (system.starts == 0) {
+        rtc::setExceptionLog([](const std::string& line) { Zos_LogError("%s", line.c_str()); });
         try {
             system.publish(std::make_shared<rtc::Runtime>(system.mainQueue, system.timerActive));
         } catch (const std::system_error& noThread) {

@@ -36,7 +36,7 @@ struct ZOS_MSG {
 struct ZOS_TASK {
     /// Unique, and at most 8 characters.
     std::string name;
-    /// How many procedures and messages may wait; more are refused. 0 means 10.
+    /// A hint at how much may come to wait. Every queue takes at least 100,000 procedures and messages.
     size_t queueSize = 0;
     bool ownThread = false;
     /// Runs inside the start, before anything that is queued, so it must not wait for the task. A result other than
@@ -80,7 +80,7 @@ ZOS_TASK_LOCK Zos_ModTaskLock(ZOS_TASK_ID id);
 /// Queues the procedure.
 int Zos_ModPerform(ZOS_TASK_ID id, std::function<void()> procedure);
 /// Runs the procedure on the task and waits for it; at once when the caller is on the task's thread. Fails, with the
-/// procedure never run, when that task or the caller's own is stopped first.
+/// procedure never run, when that task or the caller's own is stopped first; also when the procedure throws.
 int Zos_ModPerformX(ZOS_TASK_ID id, const std::function<void()>& procedure);
 
 /// Queues a message for the receiver's message procedure.

@@ -1,5 +1,6 @@
 #include "rtc/src/zos/TaskRunner.h"
 
+#include "rtc/src/toolbox/Guard.h"
 #include "rtc/src/zos/Log.h"
 
 #include <utility>
@@ -7,7 +8,8 @@
 namespace rtc {
 namespace {
 
-constexpr size_t DefaultQueueSize = 10;
+/// A task this far behind is stuck, and must not take all memory with it.
+constexpr size_t MaxWaiting = 100'000;
 
 /// The task whose work this thread is running.
 thread_local TaskRunner* currentTask = nullptr;
@@ -18,8 +20,7 @@ public:
     void run(const TaskRunner::Work& work) {
         if (!move(State::Waiting, State::Running))
             return;
-        work();
-        move(State::Running, State::Done);
+        move(State::Running, guarded("perform", work) ? State::Done : State::Abandoned);
     }
 
     /// Has no effect on work that has begun, since that may be using the caller's stack.
@@ -80,7 +81,7 @@ bool TaskRunner::post(Work work, Limit limit) {
     std::unique_lock lock(_mutex);
     if (_closed.stop_requested())
         return false;
-    if (limit == Limit::Obey && _waiting.size() >= (_definition.queueSize ? _definition.queueSize : DefaultQueueSize)) {
+    if (limit == Limit::Obey && _waiting.size() >= std::max(_definition.queueSize, MaxWaiting)) {
         lock.unlock();
         Zos_LogError("module task<%s> queue is full.", _definition.name.c_str());
         return false;
@@ -103,10 +104,8 @@ void TaskRunner::postAt(std::chrono::nanoseconds time, Work work) {
 bool TaskRunner::call(const Work& work) {
     if (_closed.stop_requested())
         return false;
-    if (_loop->isCurrent()) {
-        work();
-        return true;
-    }
+    if (_loop->isCurrent())
+        return guarded("perform", work);
     const auto rendezvous = std::make_shared<Rendezvous>();
     const auto abandon = [&] { rendezvous->abandon(); };
     const std::stop_callback whenTargetCloses(_closed.get_token(), abandon);
@@ -134,7 +133,7 @@ void TaskRunner::takeTurn() {
 
     TaskRunner* const outer = std::exchange(currentTask, this);
     // What the work holds is let go here too, before a close can return.
-    std::exchange(work, nullptr)();
+    guarded(_definition.name, std::exchange(work, nullptr));
     currentTask = outer;
 
     lock.lock();

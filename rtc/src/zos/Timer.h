@@ -4,7 +4,8 @@
 
 // Timers count in ticks of 10 ms: a length is rounded up to whole ticks. On expiry a timer's procedure runs on the
 // timer task; without one its owner gets a message from ZOS_TASK_TIMER that has the timer's type and carries a
-// ZOS_TIMEOUT. Any thread may call these functions; all of them fail while the runtime is stopped.
+// ZOS_TIMEOUT, unless the one before still waits in its queue. Any thread may call these functions; all of them fail
+// while the runtime is stopped. New code takes an OwnedTimer, which can't be forgotten.
 
 using ZOS_TIMER_ID = uint32_t;
 

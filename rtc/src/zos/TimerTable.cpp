@@ -58,8 +58,8 @@ void TimerTable::setDue(ZOS_TIMER_ID id, Timer& timer, std::optional<Time> due) 
 
 void TimerTable::halt(ZOS_TIMER_ID id, Timer& timer) {
     setDue(id, timer, std::nullopt);
-    *timer.withdrawn = true;
-    timer.withdrawn = std::make_shared<std::atomic<bool>>();
+    timer.delivery->withdrawn = true;
+    timer.delivery = std::make_shared<Delivery>();
 }
 
 void TimerTable::arm() {
@@ -106,12 +106,13 @@ void TimerTable::fire(ZOS_TIMER_ID id, const Timer& timer) {
         return;
     }
     const auto owner = _tasks.find(timer.owner);
-    if (!owner || !owner->definition().onMessage)
+    if (!owner || !owner->definition().onMessage || timer.delivery->waiting.exchange(true))
         return;
     // Nobody could send a timeout again, so a full queue doesn't refuse it.
     owner->post(
-        [&definition = owner->definition(), timeout, withdrawn = timer.withdrawn] {
-            if (!*withdrawn)
+        [&definition = owner->definition(), timeout, delivery = timer.delivery] {
+            delivery->waiting = false;
+            if (!delivery->withdrawn)
                 definition.onMessage({ZOS_TASK_TIMER, timeout.type, timeout});
         },
         TaskRunner::Limit::Ignore);

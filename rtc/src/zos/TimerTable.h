@@ -28,14 +28,17 @@ public:
     bool isRunning(ZOS_TIMER_ID id) const;
 
 private:
-    /// Shared with the timeout messages that are on their way.
-    using Withdrawn = std::shared_ptr<std::atomic<bool>>;
+    /// Shared with the timeout message that waits in the owner's queue; there is at most one.
+    struct Delivery {
+        std::atomic<bool> waiting = false;
+        std::atomic<bool> withdrawn = false;
+    };
 
     struct Timer {
         ZOS_TASK_ID owner;
         ZOS_TIMER_MODE mode;
         std::shared_ptr<const Action> action;
-        Withdrawn withdrawn = std::make_shared<std::atomic<bool>>();
+        std::shared_ptr<Delivery> delivery = std::make_shared<Delivery>();
         Time length{};
         std::optional<Time> due{};
     };

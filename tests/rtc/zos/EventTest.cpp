@@ -44,7 +44,9 @@ TEST_F(Event, UnsubscribingWithdrawsWhatIsOnItsWay) {
 TEST_F(Event, AFullQueueIsReportedAndCostsTheOthersNothing) {
     ZOS_TASK_ID small = ZOS_TASK_NONE;
     EXPECT_FALSE(listen(Greeting, "", small));
-    Zos_ModTaskStart({.name = "SMALL", .queueSize = 1}, small);
+    Zos_ModTaskStart({.name = "SMALL"}, small);
+    for (int count = 1; count < 100'000; ++count)
+        Zos_ModPerform(small, [] {});
     const ZOS_SUBSCRIPTION subscriptions[] = {listen(Greeting, "a:", small), listen(Greeting, "b:")};
     EXPECT_EQ(Zos_ModPubEvnt(Greeting, "1"), ZOS_OK);
     EXPECT_EQ(Zos_ModPubEvnt(Greeting, "2"), ZOS_FAILED);

@@ -3,6 +3,7 @@
 #include "rtc/src/zos/System.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/ExpectedExceptions.h"
 
 #include <future>
 #include <gmock/gmock.h>
@@ -62,13 +63,23 @@ TEST_F(Task, AThreadedTaskKeepsTheOrderOfEachSender) {
     EXPECT_THAT(next, testing::Each(Each));
 }
 
-TEST_F(Task, AFullQueueRefusesUntilThereIsRoom) {
+TEST_F(Task, OnlyAQueueFarBeyondItsSizeRefusesUntilThereIsRoom) {
     const auto id = start({.name = "MVC"});
-    for (int count = 0; count < 10; ++count)
+    for (int count = 0; count < 100'000; ++count)
         ASSERT_EQ(Zos_ModPerform(id, note("")), ZOS_OK);
     EXPECT_EQ(Zos_ModPerform(id, note("")), ZOS_FAILED);
     runtime.loop().runOne();
     EXPECT_EQ(Zos_ModPerform(id, note("")), ZOS_OK);
+}
+
+TEST_F(Task, WorkThatThrowsIsLoggedAndTheTaskGoesOn) {
+    const support::ExpectedExceptions expected;
+    const auto id = start({.name = "MVC", .ownThread = true});
+    const auto thrower = [] { throw std::runtime_error("boom"); };
+    Zos_ModPerform(id, thrower);
+    EXPECT_EQ(Zos_ModPerformX(id, thrower), ZOS_FAILED);
+    EXPECT_EQ(Zos_ModPerformX(id, note("after")), ZOS_OK);
+    EXPECT_TRUE(runtime.logged("ERROR: MVC exception:boom"));
 }
 
 TEST_F(Task, AFailedStartLeavesNothingBehind) {

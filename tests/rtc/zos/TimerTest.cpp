@@ -1,10 +1,12 @@
 #include "rtc/src/zos/Timer.h"
 
+#include "rtc/src/zos/OwnedTimer.h"
 #include "rtc/src/zos/System.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 #include "tests/support/Eventually.h"
 
 #include <gmock/gmock.h>
+#include <latch>
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -39,6 +41,39 @@ struct Timer : testing::Test {
     ZOS_TASK_ID owner = ZOS_TASK_NONE;
     support::ZosRuntime runtime;
 };
+
+TEST_F(Timer, ABusyTaskHasAtMostOneTimeoutOfATimerWaiting) {
+    ZOS_TASK_ID busy = ZOS_TASK_NONE;
+    std::atomic<int> timeouts = 0, expiries = 0;
+    Zos_ModTaskStart({.name = "BUSY", .ownThread = true, .onMessage = [&](const ZOS_MSG&) { ++timeouts; }}, busy);
+    std::latch released(1);
+    Zos_ModPerform(busy, [&] { released.wait(); });
+
+    ZOS_TIMER_ID id = ZOS_TIMER_NONE;
+    Zos_TimerCreate(busy, ZOS_TIMER_PERIODIC, id);
+    Zos_TimerStartX(id, 10);
+    rtc::OwnedTimer owned;
+    owned.startPeriodic(busy, 10ms, [&] { ++expiries; });
+    pass(1s);
+    released.count_down();
+    Zos_ModPerformX(busy, [] {});
+    EXPECT_EQ(timeouts, 1);
+    EXPECT_EQ(expiries, 1);
+}
+
+TEST_F(Timer, AnOwnedTimerEndsWithItsOwnerEvenWhenItsExpiryIsQueued) {
+    const auto note = [this] { stamp({}); };
+    auto doomed = std::make_unique<rtc::OwnedTimer>();
+    rtc::OwnedTimer killer, restarted;
+    killer.startOnce(owner, 20ms, [&] { doomed.reset(); });
+    doomed->startPeriodic(owner, 20ms, note);
+    restarted.startOnce(owner, 10ms, note);
+    restarted.startOnce(owner, 50ms, note);
+    EXPECT_TRUE(restarted.isRunning());
+    pass(1s);
+    EXPECT_FALSE(restarted.isRunning());
+    EXPECT_THAT(fired, ElementsAre(50ms));
+}
 
 TEST_F(Timer, LengthsAreRoundedUpToTicksAndZeroIsRefused) {
     for (const uint32_t length : {UINT32_MAX, 25u, 3u, 20u})

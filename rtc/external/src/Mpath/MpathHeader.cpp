@@ -16,7 +16,7 @@ void MpathHeader::putBefore(Common::Stream& packet) const {
 std::optional<MpathHeader> MpathHeader::takeFrom(Common::Stream& packet) {
     if (packet.size() < Size)
         return std::nullopt;
-    const auto word = Common::loadBigEndian<unsigned>(packet.bytes().data());
+    const auto word = rtc::loadBigEndian<unsigned>(packet.bytes().data());
     packet.cutHead(Size);
     return MpathHeader{PacketType(word >> 30), int(word >> 28 & 3), word >> 14 & SequenceMask,
                        (word & TimeMask) * TimeUnitMs};

@@ -26,7 +26,7 @@ Common::Stream Report::encode() const {
     Common::Stream body;
     char* out = body.getTailBuf(Size);
     forEachField(paths, [&]<class Field>(Field value) {
-        Common::storeBigEndian<OnWire<Field>>(out, value);
+        rtc::storeBigEndian<OnWire<Field>>(out, value);
         out += sizeof(OnWire<Field>);
     });
     return body;
@@ -38,7 +38,7 @@ std::optional<Report> Report::decode(const Common::Stream& body) {
     Report report;
     const unsigned char* in = body.bytes().data();
     forEachField(report.paths, [&]<class Field>(Field& value) {
-        value = Common::loadBigEndian<OnWire<Field>>(in);
+        value = rtc::loadBigEndian<OnWire<Field>>(in);
         in += sizeof(OnWire<Field>);
     });
     return report;

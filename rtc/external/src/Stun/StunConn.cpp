@@ -97,7 +97,7 @@ void StunConn::startBinding() {
     if (!_sender)
         return;
     for (std::size_t at = 0; at < _transactionId.size(); at += sizeof(unsigned))
-        storeBigEndian(&_transactionId[at], getRand(UINT_MAX));
+        rtc::storeBigEndian(&_transactionId[at], getRand(UINT_MAX));
     _sendCount = 0;
     sendRequest(lock);
 }
@@ -176,7 +176,7 @@ std::vector<Stream> StunConn::takeFrames(Bytes bytes) {
     _unframed.putTail(bytes.data(), int(bytes.size()));
     std::vector<Stream> frames;
     while (_unframed.size() >= LengthSize) {
-        const int length = loadBigEndian<int>(_unframed.bytes().data());
+        const int length = rtc::loadBigEndian<int>(_unframed.bytes().data());
         if (length < 1 || length > MaxDataSize) {
             _unframed.clear();
         } else if (_unframed.size() >= LengthSize + length) {

@@ -29,15 +29,15 @@ constexpr int OneYearInSeconds = 31536000;
 
 std::optional<Address> findMappedAddress(Bytes attributes) {
     while (attributes.size() >= AttributeHeaderSize) {
-        const auto type = loadBigEndian<short>(&attributes[0]);
-        const std::size_t size = loadBigEndian<std::uint16_t>(&attributes[2]);
+        const auto type = rtc::loadBigEndian<short>(&attributes[0]);
+        const std::size_t size = rtc::loadBigEndian<std::uint16_t>(&attributes[2]);
         const Bytes value = attributes.subspan(AttributeHeaderSize);
         const std::size_t padded = (size + 3) / 4 * 4;
         if (padded > value.size())
             break;
         if ((type == XorMappedAddress || type == MappedAddress) && size == AddressSize && value[1] == FamilyIpv4)
             return Address{formatString("%d.%d.%d.%d", value[4], value[5], value[6], value[7]),
-                           loadBigEndian<std::uint16_t>(&value[2])};
+                           rtc::loadBigEndian<std::uint16_t>(&value[2])};
         attributes = value.subspan(padded);
     }
     return std::nullopt;
@@ -56,9 +56,9 @@ Stream encodeMessage(short type, const TransactionId& id, const Stream& attribut
 } // namespace
 
 std::optional<Binding> decodeBinding(Bytes packet) {
-    if (packet.size() < HeaderSize || loadBigEndian<int>(&packet[CookieOffset]) != Cookie)
+    if (packet.size() < HeaderSize || rtc::loadBigEndian<int>(&packet[CookieOffset]) != Cookie)
         return std::nullopt;
-    const auto type = loadBigEndian<short>(packet.data());
+    const auto type = rtc::loadBigEndian<short>(packet.data());
     if (type != BindingRequest && type != BindingSuccess)
         return std::nullopt;
     Binding binding;

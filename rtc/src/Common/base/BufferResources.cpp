@@ -1,7 +1,7 @@
 #include "rtc/src/Common/base/BufferResources.h"
 
 #include "rtc/src/Common/base/Buffer.h"
-#include "rtc/src/Common/base/Immortal.h"
+#include "rtc/src/toolbox/Immortal.h"
 
 #include <bit>
 #include <deque>
@@ -47,7 +47,7 @@ public:
         if (_count == 0) {
             closeWithThread();
             const std::size_t wanted = _closed ? 1 : BufferResources::BatchSize;
-            immortal<Stock>().take(std::span(_records).first(wanted));
+            rtc::immortal<Stock>().take(std::span(_records).first(wanted));
             _count = wanted;
         }
         return *_records[--_count];
@@ -63,7 +63,7 @@ public:
 
 private:
     void keepOnly(std::size_t kept) noexcept {
-        immortal<Stock>().giveBack(std::span(_records).subspan(kept, _count - kept));
+        rtc::immortal<Stock>().giveBack(std::span(_records).subspan(kept, _count - kept));
         _count = kept;
     }
 
@@ -100,7 +100,7 @@ void BufferResources::release(Buffer& record) noexcept {
 }
 
 std::size_t BufferResources::recordCount() {
-    return immortal<Stock>().recordCount();
+    return rtc::immortal<Stock>().recordCount();
 }
 
 } // namespace Common

@@ -2,7 +2,7 @@
 
 #include "Common/Exception.h"
 #include "Common/Time.h"
-#include "rtc/src/Common/base/Immortal.h"
+#include "rtc/src/toolbox/Immortal.h"
 
 #include <mutex>
 #include <vector>
@@ -61,11 +61,11 @@ void throwNullPointer(const char* file, int line) {
 
 void delayRelease(Handle<Shared> object) {
     if (object)
-        immortal<Parking>().park(std::move(object));
+        rtc::immortal<Parking>().park(std::move(object));
 }
 
 void flushDelayRelease() {
-    immortal<Parking>().takeDue().clear();
+    rtc::immortal<Parking>().takeDue().clear();
 }
 
 } // namespace Common

@@ -3,8 +3,8 @@
 #include "Common/Sync.h"
 #include "Common/Time.h"
 #include "Common/Util.h"
-#include "rtc/src/Common/base/Immortal.h"
 #include "rtc/src/Common/base/LogQueue.h"
+#include "rtc/src/toolbox/Immortal.h"
 
 #include <climits>
 #include <cstdio>
@@ -33,7 +33,7 @@ struct LogState {
 
 template <class Use>
 auto withState(Use use) {
-    LogState& state = immortal<LogState>();
+    LogState& state = rtc::immortal<LogState>();
     const std::lock_guard guard(state.mutex);
     return use(state);
 }

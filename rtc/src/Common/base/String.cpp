@@ -1,7 +1,7 @@
 #include "Common/String.h"
 
-#include "rtc/src/Common/base/Blanks.h"
 #include "rtc/src/Common/base/Search.h"
+#include "rtc/src/toolbox/Text.h"
 
 #include <algorithm>
 #include <array>
@@ -22,7 +22,7 @@ locale_t plainLocale() {
 
 template <class Number, class Parse>
 Number parseWhole(const BufferRef& bytes, Number fallback, Parse parse) {
-    const std::string text(withoutBlanks(bytes.view()));
+    const std::string text(rtc::trimmed(bytes.view()));
     char* end = nullptr;
     const Number value = parse(text.c_str(), &end);
     return !text.empty() && end == text.c_str() + text.size() ? value : fallback;
@@ -68,10 +68,10 @@ String& String::operator+=(const String& other) {
 void String::trim() noexcept {
     change([](BufferRef& bytes) {
         int blanks = 0;
-        while (blanks < bytes.size() && isBlank(bytes.at(blanks)))
+        while (blanks < bytes.size() && rtc::isBlank(bytes.at(blanks)))
             ++blanks;
         bytes.cutHead(blanks);
-        for (blanks = 0; blanks < bytes.size() && isBlank(bytes.at(bytes.size() - 1 - blanks));)
+        for (blanks = 0; blanks < bytes.size() && rtc::isBlank(bytes.at(bytes.size() - 1 - blanks));)
             ++blanks;
         bytes.cutTail(blanks);
     });

@@ -1,13 +1,12 @@
 #include "Common/Util.h"
 
 #include "Common/Exception.h"
-#include "rtc/src/Common/base/Blanks.h"
 #include "rtc/src/base64/Base64.h"
+#include "rtc/src/toolbox/Digest.h"
+#include "rtc/src/toolbox/Text.h"
 
 #include <algorithm>
 #include <cstdio>
-#include <openssl/crypto.h>
-#include <openssl/evp.h>
 #include <sys/stat.h>
 
 namespace Common {
@@ -17,29 +16,13 @@ String encodeBase64(const Stream& data) {
 }
 
 bool decodeBase64(const String& text, Stream& out) {
-    const std::optional<std::string> bytes = rtc::decodeBase64(withoutBlanks(text.buffer().view()));
+    const std::optional<std::string> bytes = rtc::decodeBase64(rtc::trimmed(text.buffer().view()));
     out = bytes ? Stream(bytes->data(), static_cast<int>(bytes->size())) : Stream();
     return bytes.has_value();
 }
 
-std::array<unsigned char, 16> md5(std::string_view bytes) {
-    // Looking the algorithm up costs more than the digest of a short text.
-    static const EVP_MD* const algorithm = [] {
-        // Detached threads may still be making calls while the process exits.
-        OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
-        return EVP_MD_fetch(nullptr, "MD5", nullptr);
-    }();
-    std::array<unsigned char, 16> digest{};
-    if (!algorithm || !EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, algorithm, nullptr))
-        throw Exception("md5 is not available");
-    return digest;
-}
-
 String md5Hex(const String& text) {
-    String hex;
-    for (const unsigned char byte : md5(text.buffer().view()))
-        hex += formatString("%02x", byte);
-    return hex;
+    return rtc::toHex(rtc::md5(text.buffer().view()));
 }
 
 String formatString(const char* format, ...) {

@@ -1,7 +1,7 @@
 #include "Common/Endpoint.h"
 
-#include "rtc/src/Common/base/Blanks.h"
 #include "rtc/src/Common/encoding/WhiteSpace.h"
+#include "rtc/src/toolbox/Text.h"
 
 #include <algorithm>
 
@@ -139,10 +139,10 @@ bool decodeEndpointVec(const String& text, EndpointVec& endpoints) {
     for (std::string_view rest = bytes.view(); !rest.empty();) {
         const std::string_view piece = rest.substr(0, rest.find(';'));
         rest.remove_prefix(std::min(piece.size() + 1, rest.size()));
-        if (withoutBlanks(piece).empty())
+        if (rtc::trimmed(piece).empty())
             continue;
         Endpoint endpoint;
-        if (!decodeEndpoint(withoutBlanks(piece), endpoint))
+        if (!decodeEndpoint(rtc::trimmed(piece), endpoint))
             return false;
         endpoints.push_back(std::move(endpoint));
     }

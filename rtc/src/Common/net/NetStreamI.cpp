@@ -194,7 +194,7 @@ Stream NetStreamI::scramble(const Stream& message) {
     if (_sending.keystream)
         return applyKeystream(*_sending.keystream, {head, 1}, message, 1);
     const uint32_t seed = getRand(0xFFFFFFFF);
-    storeBigEndian(head + 1, seed);
+    rtc::storeBigEndian(head + 1, seed);
     return applyKeystream(_sending.keystream.emplace(seed), {head, sizeof head}, message, 1);
 }
 
@@ -248,7 +248,7 @@ void NetStreamI::onMessage(const Stream& message) {
         if (data.size() < headSize)
             return fail("invalid stream security head");
         if (!_receiving.keystream)
-            _receiving.keystream.emplace(loadBigEndian<uint32_t>(&head[1]));
+            _receiving.keystream.emplace(rtc::loadBigEndian<uint32_t>(&head[1]));
         data = applyKeystream(*_receiving.keystream, head.substr(0, 1), data, headSize);
     }
     callReceiver([&data, pos = _recvPos](StreamReceiver& receiver) { receiver.onRecvData(pos, data); });

@@ -32,7 +32,7 @@ bool zipData(Stream& payload) {
 }
 
 unsigned unzippedLength(const Stream& zipped) {
-    return zipped.size() < LengthSize ? 0 : loadBigEndian<unsigned>(zipped.view().data());
+    return zipped.size() < LengthSize ? 0 : rtc::loadBigEndian<unsigned>(zipped.view().data());
 }
 
 std::optional<Stream> unzipData(const Stream& zipped) {

@@ -19,12 +19,12 @@ constexpr int AliveTimeoutMs = 30000;
 template <class T>
 T numberAt(const Stream& bytes, int pos) {
     char scratch[sizeof(T)];
-    return loadBigEndian<T>(bytes.contents().peek(pos, sizeof(T), scratch));
+    return rtc::loadBigEndian<T>(bytes.contents().peek(pos, sizeof(T), scratch));
 }
 
 /// The middle of another frame may look so too, which does no harm.
 bool looksLikeOneReply(std::string_view bytes) {
-    return bytes.size() > LengthSize && loadBigEndian<uint32_t>(bytes.data()) == bytes.size() - LengthSize &&
+    return bytes.size() > LengthSize && rtc::loadBigEndian<uint32_t>(bytes.data()) == bytes.size() - LengthSize &&
            bytes.substr(LengthSize).starts_with("\xFF\xFF\x01");
 }
 
@@ -135,7 +135,7 @@ bool TcpConnectionI::sendUnit(uint8_t typeByte, Stream& payload) {
     Stream& frames = _unsent.back();
     char* out = inPlace ? frames.getHeadBuf(LengthSize + length - size) : frames.getTailBuf(LengthSize + length);
     const auto put = [&](auto number) {
-        storeBigEndian(out, number);
+        rtc::storeBigEndian(out, number);
         out += sizeof number;
     };
     put(length);

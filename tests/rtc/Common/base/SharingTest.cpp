@@ -54,7 +54,7 @@ private:
         long long number = 0;
         const bool isThere = pos >= 0 && pos + 8 <= std::ssize(pair.model);
         EXPECT_EQ(pair.stream.setReadPos(pos) && pair.stream.getLong(number), isThere);
-        EXPECT_EQ(number, isThere ? loadBigEndian<long long>(&pair.model[pos]) : 0);
+        EXPECT_EQ(number, isThere ? rtc::loadBigEndian<long long>(&pair.model[pos]) : 0);
         for (const Pair& other : _pairs)
             EXPECT_EQ(pair.stream == other.stream, pair.model == other.model);
     }

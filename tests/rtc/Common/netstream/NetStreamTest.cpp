@@ -106,7 +106,7 @@ TEST_F(NetStreams, TheSecurityHeadSeedsTheScramblingOfAllButFirstBytes) {
     ASSERT_EQ(packet.size(), 8 + 1 + 9);
     EXPECT_EQ(packet.slice(8, 2), hex("FF 41"));
     char rest[4];
-    Keystream(loadBigEndian<uint32_t>(&packet.bytes()[10])).apply(&packet.bytes()[14], rest, sizeof rest);
+    Keystream(rtc::loadBigEndian<uint32_t>(&packet.bytes()[10])).apply(&packet.bytes()[14], rest, sizeof rest);
     EXPECT_EQ(std::string_view(rest, sizeof rest), "BCDE");
 
     EXPECT_THAT(ownerB->received, ElementsAre(Pair(0, hex("4142434445")), Pair(5, patterned(2, 300))));

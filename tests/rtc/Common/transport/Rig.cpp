@@ -46,18 +46,18 @@ std::string reply(int id, int result, const std::string& data) {
 Texts framesOf(std::string_view bytes) {
     Texts contents;
     while (!bytes.empty()) {
-        contents.emplace_back(bytes.substr(4, loadBigEndian<uint32_t>(bytes.data())));
+        contents.emplace_back(bytes.substr(4, rtc::loadBigEndian<uint32_t>(bytes.data())));
         bytes.remove_prefix(4 + contents.back().size());
     }
     return contents;
 }
 
 int idOf(const std::string& content) {
-    return loadBigEndian<int>(&content.at(4));
+    return rtc::loadBigEndian<int>(&content.at(4));
 }
 
 std::string answerOf(const std::string& content) {
-    return describe(loadBigEndian<int>(&content.at(8)), toStream(content.substr(16)));
+    return describe(rtc::loadBigEndian<int>(&content.at(8)), toStream(content.substr(16)));
 }
 
 Stream toStream(const std::string& bytes) {

@@ -168,7 +168,7 @@ TEST_F(TcpWire, ScramblingStartsWithASeedAndRunsOnAcrossUnits) {
     const std::string first = sent(wire).at(0);
     ASSERT_THAT(first, SizeIs(7));
     EXPECT_EQ(first[2], 14);
-    Keystream theirs(loadBigEndian<uint32_t>(&first[3]));
+    Keystream theirs(rtc::loadBigEndian<uint32_t>(&first[3]));
 
     for (const bool refused : {false, true, false}) {
         // What the socket did not take must not move the keystream.

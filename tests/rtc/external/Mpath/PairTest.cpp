@@ -60,7 +60,7 @@ TEST_F(Pair, DeliversWholeDatagramsOnceOverABadPath) {
 
     std::set<int> numbers;
     for (const Stream& received : server.inbox) {
-        const int number = loadBigEndian<int>(&received.bytes()[1]);
+        const int number = rtc::loadBigEndian<int>(&received.bytes()[1]);
         ASSERT_EQ(received.slice(1), message(number));
         ASSERT_TRUE(numbers.insert(number).second);
     }

@@ -6,6 +6,7 @@
 #include "Common/Util.h"
 #include "rtc/src/Common/runtime/agents/ObjectAgentI.h"
 #include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/toolbox/Digest.h"
 
 #include <algorithm>
 
@@ -80,7 +81,7 @@ void AgentManagerI::removeAgent(const ObjectAgentI* agent) {
 }
 
 void AgentManagerI::setMagicSeed(const String& seed) {
-    const auto identity = md5((seed + createRandId()).view());
+    const auto identity = rtc::md5((seed + createRandId()).view());
     std::lock_guard lock(_magicMutex);
     _identity = identity;
 }

@@ -4,7 +4,8 @@
 #include <cstddef>
 #include <type_traits>
 
-namespace Common {
+// Integers at an address, with no check of the length. Bytes from outside go through a ByteReader instead.
+namespace rtc {
 
 template <std::integral T>
 void storeBigEndian(void* to, T value) noexcept {
@@ -23,4 +24,4 @@ T loadBigEndian(const void* from) noexcept {
     return static_cast<T>(bits);
 }
 
-} // namespace Common
+} // namespace rtc
