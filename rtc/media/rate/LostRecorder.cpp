@@ -1,0 +1,22 @@
+#include "rtc/media/rate/LostRecorder.h"
+
+namespace qivmme {
+
+void LostRecorder::Add(uint32_t cumulativeLost, uint32_t extendedHighestSeq, int64_t nowMs) {
+    while (!_samples.empty() && _samples.front().timeMs + WindowMs < nowMs)
+        _samples.pop_front();
+    _samples.push_back({nowMs, cumulativeLost, extendedHighestSeq});
+}
+
+uint32_t LostRecorder::LossPercent() const {
+    if (_samples.size() < 2)
+        return 0;
+    const Sample& oldest = _samples.front();
+    const Sample& newest = _samples.back();
+    uint32_t percent = 0;
+    if (newest.lost > oldest.lost && newest.highestSeq != oldest.highestSeq)
+        percent = (newest.lost - oldest.lost) * 100 / (newest.highestSeq - oldest.highestSeq);
+    return percent;
+}
+
+} // namespace qivmme
