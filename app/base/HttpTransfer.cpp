@@ -93,7 +93,8 @@ QNetworkReply* send(const Request& request) {
     if (request.method == "GET")
         return network().get(outgoing);
     outgoing.setHeader(QNetworkRequest::ContentTypeHeader, request.contentType);
-    auto* body = new OneShotBody(request.body);
+    // An empty body is never read, so it couldn't refuse to be sent again. A lone separator is an empty form too.
+    auto* body = new OneShotBody(request.body.isEmpty() ? "&" : request.body);
     QNetworkReply* reply = network().post(outgoing, body);
     body->setParent(reply);
     return reply;

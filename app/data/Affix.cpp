@@ -1,6 +1,7 @@
 #include "app/data/Affix.h"
 
 #include "app/data/api/Endpoints.h"
+#include "app/data/api/XKNetworkManager.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -10,11 +11,13 @@ namespace mirovo {
 
 namespace {
 
-UploadFileInfo fileOf(const QImage& image) {
+Result<UploadFileInfo> fileOf(const QImage& image) {
     constexpr int quality = 70;
     QBuffer jpeg;
-    image.save(&jpeg, "JPEG", quality);
-    return {jpeg.data(), QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() + ".jpg", "image/jpeg"};
+    if (!image.save(&jpeg, "JPEG", quality))
+        return XKNetworkManager::makeInvalidParameterError();
+    return UploadFileInfo{jpeg.data(), QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() + ".jpg",
+                          "image/jpeg"};
 }
 
 } // namespace
@@ -30,14 +33,22 @@ Fields Affix::fields() const {
 }
 
 Signal<Ref<Affix>> Affix::uploadImage(const QImage& image, UploadType type) {
-    return api::XKApiAttachmentUpload(fileOf(image), type).toModel<Affix>();
+    const Result<UploadFileInfo> file = fileOf(image);
+    if (!file)
+        return Signal<Ref<Affix>>::fail(file.error());
+    return api::XKApiAttachmentUpload(*file, type).toModel<Affix>();
 }
 
 Signal<Affix::Uploads> Affix::uploadImages(const std::vector<QImage>& images) {
     if (images.empty())
         return Signal<Uploads>::empty();
     std::vector<UploadFileInfo> files;
-    std::transform(images.begin(), images.end(), std::back_inserter(files), fileOf);
+    for (const QImage& image : images) {
+        const Result<UploadFileInfo> file = fileOf(image);
+        if (!file)
+            return Signal<Uploads>::fail(file.error());
+        files.push_back(*file);
+    }
     return api::XKApiAttachmentUploads(files).tryMap([](const QJsonValue& payload) -> Result<Uploads> {
         const auto stored = mapModels<Affix>(payload["success"]);
         if (!stored)

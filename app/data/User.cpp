@@ -13,7 +13,7 @@ namespace {
 constexpr auto shownWelcomeKey = "shownWelcome";
 
 Result<Ref<User>> identified(const Ref<User>& user) {
-    if (user->userId().isEmpty())
+    if (user->userId().isEmpty() || user->token().isEmpty())
         return Error::serverFault();
     return user;
 }
@@ -55,6 +55,15 @@ Signal<QJsonValue> setFollowed(const std::weak_ptr<User>& receiver, const QStrin
     return api::XKApiFansFocusUser(userId, follow).onValue([receiver, follow] {
         if (const Ref<User> user = receiver.lock())
             user->ifFocus = follow;
+    });
+}
+
+/// A merge takes any payload, but only an object proves that the login still stands.
+api::Payload profileIn(const api::Payload& answer) {
+    return answer.tryMap([](const QJsonValue& payload) -> Result<QJsonValue> {
+        if (!payload.isObject())
+            return Error::serverFault();
+        return payload;
     });
 }
 
@@ -218,11 +227,11 @@ Signal<bool> User::unbindTheThirdWithType(SocialType type) {
 }
 
 Signal<Ref<User>> User::myInfo() {
-    return api::XKApiUserMy().mergedInto(refTo(this));
+    return profileIn(api::XKApiUserMy()).mergedInto(refTo(this));
 }
 
 Signal<Ref<User>> User::userInfo() {
-    return api::XKApiUserUserInfo().mergedInto(refTo(this)).afterValue(announceLogin);
+    return profileIn(api::XKApiUserUserInfo()).mergedInto(refTo(this)).afterValue(announceLogin);
 }
 
 Signal<Ref<User>> User::updateInfoWithNickName(const QString& nickName, const QString& aboutMe, Number sexType,

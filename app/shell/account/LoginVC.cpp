@@ -29,8 +29,6 @@ void tellWhy(const Error& error) {
     HUDUtil::showTextView(nullptr, error.displayText());
 }
 
-} // namespace
-
 /// Signing in, by phone and password or through WeChat or Weibo. It is the root of a presented navigation controller,
 /// with which it is also registered as "Login".
 class LoginVC : public AccountScreen {
@@ -123,7 +121,9 @@ private:
 };
 
 MIROVO_REGISTER(LoginVC);
-[[maybe_unused]] static const bool isLoginRegistered =
-    Registry::addScreen("Login", [] { return std::make_shared<NibLoaderNavigationController>("LoginVC"); });
+[[maybe_unused]] static const bool isLoginRegistered = Registry::addScreen(
+    "Login", [](const std::any&) { return std::make_shared<NibLoaderNavigationController>("LoginVC"); });
+
+} // namespace
 
 } // namespace mirovo

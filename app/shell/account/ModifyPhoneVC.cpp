@@ -1,22 +1,23 @@
 #include "app/data/ModelCenter.h"
 #include "app/shell/account/ForgetPasswordVC.h"
 #include "app/shell/account/SetPayPasswordVC.h"
+#include "app/shell/routes/Routes.h"
 #include "app/shell/text/StringUtil.h"
 
 namespace mirovo {
 
+namespace {
+
 /// The check of identity, by a password and an SMS code, before the phone number or the withdrawal password changes.
-/// Its input "modifyType" is the number of the `CaptchaType` that says which.
 class ModifyPhoneVC : public AccountScreen {
 public:
-    explicit ModifyPhoneVC(CaptchaType modifyType = CaptchaType::ChangePhone) : _modifyType(modifyType) {
-        input("modifyType", &ModifyPhoneVC::setModifyType);
-        action("touchPayPassword:", [this] { push(loadFromNibFile<ModifyPhoneVC>(CaptchaType::SetPayPassword)); });
+    using Route = route::IdentityCheck;
+
+    explicit ModifyPhoneVC(const Route& route) : _modifyType(route.modifyType) {
+        action("touchPayPassword:", [this] { push(screenFor(Route{CaptchaType::SetPayPassword})); });
     }
 
 private:
-    void setModifyType(int type) { _modifyType = CaptchaType(type); }
-
     void viewDidLoad() override {
         if (_modifyType != CaptchaType::ChangePhone)
             setTitle(SetPayPasswordVC::titleFor(_modifyType));
@@ -59,5 +60,7 @@ private:
 };
 
 MIROVO_REGISTER(ModifyPhoneVC);
+
+} // namespace
 
 } // namespace mirovo

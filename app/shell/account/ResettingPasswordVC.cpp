@@ -4,10 +4,6 @@
 
 namespace mirovo {
 
-ResettingPasswordVC::ResettingPasswordVC() {
-    input("type", _type);
-}
-
 ResettingPasswordVC::ResettingPasswordVC(std::shared_ptr<RegisterAndForgotVM> viewModel)
     : _type(resetType), _viewModel(std::move(viewModel)) {}
 

@@ -5,11 +5,11 @@
 
 namespace mirovo {
 
-/// Sets a new login password. Its input "type" is 2 for a reset and 4 for a change.
+/// Sets a new login password.
 class ResettingPasswordVC : public AccountScreen {
 public:
     /// A change, for which the logged-in user gives the old password.
-    ResettingPasswordVC();
+    ResettingPasswordVC() = default;
     /// A reset, with the phone number and the SMS code that the service has confirmed.
     explicit ResettingPasswordVC(std::shared_ptr<RegisterAndForgotVM> viewModel);
 

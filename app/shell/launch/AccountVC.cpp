@@ -5,6 +5,8 @@
 
 namespace mirovo {
 
+namespace {
+
 /// The third tab of an app without a personal centre (`MineVC`): who is signed in, and the ways to sign-in and
 /// settings.
 class AccountVC : public ViewController {
@@ -40,5 +42,7 @@ private:
 };
 
 MIROVO_REGISTER(AccountVC);
+
+} // namespace
 
 } // namespace mirovo

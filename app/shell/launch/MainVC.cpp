@@ -1,7 +1,8 @@
 #include "app/shell/launch/MainVC.h"
 
-#include "app/shell/bases/SBLoaderNavigationController.h"
+#include "app/shell/bases/NibLoaderNavigationController.h"
 #include "app/shell/bases/SegmentedController.h"
+#include "app/shell/routes/Routes.h"
 #include "app/ui/Screen.h"
 
 namespace mirovo {
@@ -10,10 +11,10 @@ MIROVO_REGISTER(MainVC);
 
 MainVC::MainVC() {
     const auto add = [this](const QString& root, const QString& title, const QString& icon) {
-        addTab(std::make_shared<SBLoaderNavigationController>(root), title, icon, icon + "_selected");
+        addTab(std::make_shared<NibLoaderNavigationController>(root), title, icon, icon + "_selected");
     };
-    add("IndexVC", "首页", "tab_home");
-    add("DiscoverVC", "发现", "tab_discover");
+    add(route::Home::screenName, "首页", "tab_home");
+    add(route::Discover::screenName, "发现", "tab_discover");
     add(Registry::screenNames().contains("MineVC") ? "MineVC" : "AccountVC", "我的", "tab_mine");
 }
 
@@ -30,7 +31,9 @@ void MainVC::showMeetings() {
 void MainVC::pushMessage() {
     setSelectedIndex(MineTab);
     stack(MineTab).popToRootViewController(false);
-    stack(MineTab).pushViewController(loadScreen("MessageListVC"));
+    const ScreenPtr messages = screenFor(route::Messages{});
+    messages->setHidesBottomBarWhenPushed(true);
+    stack(MineTab).pushViewController(messages);
 }
 
 NavigationController& MainVC::stack(Tab tab) const {

@@ -2,6 +2,7 @@
 
 #include "app/data/Room.h"
 #include "app/shell/platform/RoomService.h"
+#include "app/shell/routes/Routes.h"
 #include "app/ui/containers/TabBar.h"
 #include "app/ui/overlays/Question.h"
 #include "app/ui/screens/Window.h"
@@ -24,15 +25,9 @@ Role currentRole() {
 
 void presentCurrentRoom() {
     const ModelCenter& center = ModelCenter::sharedCenter();
-    const bool isOneToOne = center.currentRoom()->type().toInt() == 1;
-    const ScreenPtr screen =
-        loadScreen(currentRole() == Role::Seller ? (isOneToOne ? "SingleSellerRoomVC" : "SellerRoomVC")
-                                                 : (isOneToOne ? "SingleBuyerRoomVC" : "BuyerRoomVC"));
-    screen->setValue("sellerId", center.currentSellerId());
-    screen->setValue("orderId", center.currentOrderId());
-    screen->setValue("scheduleId", center.currentScheduleId());
-    screen->setValue("currentRoom", center.currentRoom());
-    keyWindow().present(screen);
+    const route::Meeting meeting{center.currentSellerId(), center.currentOrderId(), center.currentScheduleId(),
+                                 center.currentRoom()};
+    keyWindow().present(roomScreenFor(meeting, currentRole() == Role::Seller));
 }
 
 void forgetCurrentRoom() {

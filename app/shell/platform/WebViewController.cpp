@@ -10,9 +10,7 @@ namespace mirovo {
 
 MIROVO_REGISTER(WebViewController);
 
-WebViewController::WebViewController(QUrl url) : _url(std::move(url)) {
-    input("url", _url);
-}
+WebViewController::WebViewController(QUrl url) : _url(std::move(url)) {}
 
 std::shared_ptr<WebViewController> WebViewController::servicePage(const QString& path, const QString& title) {
     const auto page =

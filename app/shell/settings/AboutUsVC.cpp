@@ -4,6 +4,8 @@
 
 namespace mirovo {
 
+namespace {
+
 /// The app's version, and what the service is.
 class AboutUsVC : public ViewController {
 public:
@@ -18,5 +20,7 @@ private:
 };
 
 MIROVO_REGISTER(AboutUsVC);
+
+} // namespace
 
 } // namespace mirovo

@@ -3,6 +3,8 @@
 
 namespace mirovo {
 
+namespace {
+
 /// Sends one line to the makers. Whether it will do is for the service to say, even when it is empty.
 class FeedbackVC : public ViewController {
 public:
@@ -27,5 +29,7 @@ private:
 };
 
 MIROVO_REGISTER(FeedbackVC);
+
+} // namespace
 
 } // namespace mirovo

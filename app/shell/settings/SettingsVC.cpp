@@ -5,6 +5,7 @@
 #include "app/data/StoredLogin.h"
 #include "app/shell/platform/SinaWeiboClass.h"
 #include "app/shell/platform/WeChatClass.h"
+#include "app/shell/routes/Routes.h"
 #include "app/ui/Screen.h"
 
 #include <QCoreApplication>
@@ -17,20 +18,16 @@ namespace {
 
 const QString untitled = " ";
 const QString socialSection = "社交账号绑定";
-/// The `type` with which the password screen changes a password, as opposed to resetting a forgotten one.
-constexpr int changePassword = 4;
 
 bool isActiveHost(const Ref<User>& user) {
     return user && user->userType().toInt() == 1 && user->sellerSuspend().toInt() == 1;
 }
 
-TapBlock pushWith(const QString& screenName, const QString& key, int value) {
-    return XKPushNibControllerAction(screenName, [key, value](const NINibCellObject&, ViewController&,
-                                                              ViewController& screen) { screen.setValue(key, value); });
-}
-
 TapBlock checkIdentityFor(CaptchaType purpose) {
-    return pushWith("ModifyPhoneVC", "modifyType", int(purpose));
+    return [purpose](const NINibCellObject&, ViewController& target, IndexPath) {
+        target.push(screenFor(route::IdentityCheck{purpose}));
+        return true;
+    };
 }
 
 void forgetLogin() {
@@ -101,7 +98,7 @@ TableModelPtr SettingsVC::configDataSourceWithObject(const QVariantMap& rowData)
     addSection(socialSection, {row("kWeibo", [this] { touchWeibo(); }), row("kWeixin", [this] { touchWechat(); })});
     addSection(untitled, {row("kAbout", XKPushNibControllerAction("AboutUsVC")),
                           row("kFeedback", XKPushNibControllerAction("FeedbackVC"))});
-    addSection(untitled, {row("kPassword", pushWith("ResettingPasswordVC", "type", changePassword))});
+    addSection(untitled, {row("kPassword", XKPushNibControllerAction("ResettingPasswordVC"))});
     addSection(untitled,
                {actions().attachToObject(NINibCellObject::objectWithNib("TextCenterCell"), [this] { logout(); })});
     return makeModel(entries);

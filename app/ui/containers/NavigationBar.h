@@ -42,6 +42,9 @@ public:
     bool isTranslucent() const { return _translucent || _background->isHidden(); }
     void setTranslucent(bool translucent);
 
+    /// The back button, or the left button that stands in its place.
+    Button& wayBack() const { return _left ? *_left : *_back; }
+
     // For the navigation controller.
     Signal<Unit> backTapped() const { return _back->tapped(); }
     /// `previous` is the bar of the screen below; null for a root.

@@ -33,17 +33,6 @@ void FormOwner::loadForm() {
     awakeFromNib();
 }
 
-void FormOwner::setValue(const QString& key, const std::any& value) {
-    const auto input = _inputs.find(key);
-    if (input == _inputs.end())
-        throw FormError(QString("%1 has no input %2").arg(className(), key));
-    try {
-        input->second(value);
-    } catch (const std::bad_any_cast&) {
-        throw FormError(QString("the input %2 of %1 is of another type").arg(className(), key));
-    }
-}
-
 void FormOwner::connectAction(QWidget& widget) {
     const QString name = widget.property("action").toString();
     if (name.isEmpty())

@@ -25,9 +25,6 @@ public:
     /// this by itself. Throws FormError.
     void loadForm();
 
-    /// Hands a value to one who is known only by name. A FormError unless it has an `input` of that name and type.
-    virtual void setValue(const QString& key, const std::any& value);
-
 protected:
     virtual void awakeFromNib() {}
     /// The widget that the form's root is loaded into.
@@ -42,18 +39,6 @@ protected:
     }
     void action(const QString& name, Handler<Button*> answer) { _actions[name] = std::move(answer); }
 
-    /// Lets `setValue` write a member or call a setter. Call it in the constructor.
-    template <class Value>
-    void input(const QString& key, Value& member) {
-        _inputs[key] = [&member](const std::any& value) { member = std::any_cast<const Value&>(value); };
-    }
-    template <class Self, class Value>
-    void input(const QString& key, void (Self::*setter)(Value)) {
-        _inputs[key] = [self = static_cast<Self*>(this), setter](const std::any& value) {
-            (self->*setter)(std::any_cast<Value>(value));
-        };
-    }
-
 private:
     friend class Connection;
 
@@ -62,7 +47,6 @@ private:
     bool _loaded = false;
     std::vector<Connection*> _connections;
     std::map<QString, Handler<Button*>> _actions;
-    std::map<QString, std::function<void(const std::any&)>> _inputs;
     DisposeBag _taps;
 };
 

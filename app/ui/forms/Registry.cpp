@@ -8,9 +8,14 @@ namespace mirovo {
 
 namespace {
 
-QMap<QString, Registry::ScreenMaker>& screens() {
-    static QMap<QString, Registry::ScreenMaker> makers;
-    return makers;
+struct ScreenEntry {
+    Registry::ScreenMaker make;
+    std::type_index route = typeid(void);
+};
+
+QMap<QString, ScreenEntry>& screens() {
+    static QMap<QString, ScreenEntry> entries;
+    return entries;
 }
 
 QMap<QString, Registry::ViewMaker>& views() {
@@ -18,20 +23,41 @@ QMap<QString, Registry::ViewMaker>& views() {
     return makers;
 }
 
-} // namespace
-
-ScreenPtr loadScreen(const QString& name) {
-    return screens().contains(name) ? screens()[name]() : loadFromNibFile<MissingScreen>(name);
+void checkUnused(const QString& name) {
+    if (screens().contains(name) || views().contains(name))
+        throw FormError(QString("the name %1 is registered twice").arg(name));
 }
 
-bool Registry::addScreen(const QString& name, ScreenMaker make) {
-    screens()[name] = std::move(make);
+} // namespace
+
+ScreenPtr loadScreen(const QString& name, const std::any& route) {
+    return screens().contains(name) ? screens()[name].make(route) : loadFromNibFile<MissingScreen>(name);
+}
+
+bool Registry::addScreen(const QString& name, ScreenMaker make, std::type_index route) {
+    checkUnused(name);
+    screens()[name] = {std::move(make), route};
     return true;
 }
 
 bool Registry::addView(const QString& name, ViewMaker make) {
+    checkUnused(name);
     views()[name] = std::move(make);
     return true;
+}
+
+Disposable Registry::replaceScreen(const QString& name, ScreenMaker make) {
+    const ScreenEntry original = std::exchange(screens()[name], {std::move(make)});
+    return Disposable([name, original] {
+        if (original.make)
+            screens()[name] = original;
+        else
+            screens().remove(name);
+    });
+}
+
+std::optional<std::type_index> Registry::routeOf(const QString& name) {
+    return screens().contains(name) ? std::optional(screens()[name].route) : std::nullopt;
 }
 
 QStringList Registry::screenNames() {

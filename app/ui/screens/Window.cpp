@@ -1,7 +1,10 @@
 #include "app/ui/screens/Window.h"
 
 #include "app/ui/containers/ContainerController.h"
+#include "app/ui/containers/NavigationBar.h"
 #include "app/ui/overlays/Question.h"
+
+#include <QWindow>
 
 #include <stdexcept>
 
@@ -10,6 +13,15 @@ namespace mirovo {
 namespace {
 
 Window* theWindow = nullptr;
+
+bool asksToGoBack(const QEvent& event) {
+    if (event.type() == QEvent::KeyPress) {
+        const auto& key = static_cast<const QKeyEvent&>(event);
+        return key.key() == Qt::Key_Escape && !key.isAutoRepeat();
+    }
+    return event.type() == QEvent::MouseButtonPress &&
+           static_cast<const QMouseEvent&>(event).button() == Qt::BackButton;
+}
 
 } // namespace
 
@@ -23,6 +35,8 @@ Window::Window() {
     // A tap beside a text field ends the editing, and no field starts out with the focus.
     setFocusPolicy(Qt::ClickFocus);
     setFocus();
+
+    windowHandle()->installEventFilter(this);
 
     _stage = std::make_unique<Stage>();
     _stage->setParent(this);
@@ -75,6 +89,26 @@ void Window::dismiss(const ViewController& asking, bool animated, std::function<
     MainQueue::post(_stage.get(), [kept = std::vector(firstGone, _screens.end())] {});
     _screens.erase(firstGone, _screens.end());
     _stage->show(_screens.back(), animated ? Stage::Motion::Uncover : Stage::Motion::None, std::move(completion));
+}
+
+void Window::goBack() {
+    QList<Button*> candidates;
+    for (QWidget* widget : findChildren<QWidget*>()) {
+        if (const auto* bar = dynamic_cast<NavigationBar*>(widget))
+            candidates << &bar->wayBack();
+        else if (auto* button = dynamic_cast<Button*>(widget); button && button->objectName() == "backButton")
+            candidates << button;
+    }
+    for (Button* button : candidates)
+        if (childAt(button->mapTo(this, button->rect().center())) == button)
+            return button->click();
+}
+
+bool Window::eventFilter(QObject*, QEvent* event) {
+    if (!asksToGoBack(*event))
+        return false;
+    goBack();
+    return true;
 }
 
 void Window::resizeEvent(QResizeEvent*) {

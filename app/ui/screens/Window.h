@@ -32,7 +32,12 @@ public:
     int shift() const { return _stage->y(); }
     void setShift(int y) { _stage->move(0, y); }
 
+    /// Does what a tap on the back button of the screen in front would do, if that button can be reached. A screen
+    /// without a navigation bar names its own "backButton". Escape and the mouse's back button lead here.
+    void goBack();
+
 protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/data/ModelCenter.h"
+#include "app/shell/routes/Routes.h"
 #include "tests/app/support/ScreenTest.h"
 #include "tests/app/support/platform/FakePlatform.h"
 #include "tests/app/support/service/LoopbackService.h"
@@ -24,11 +25,6 @@ protected:
     static constexpr QColor ready{10, 82, 157};
 
     void openLogin() { root->presentViewController(loadScreen("Login")); }
-    void open(const QString& name, const QString& key, int value) {
-        const ScreenPtr screen = loadScreen(name);
-        screen->setValue(key, value);
-        root->push(screen);
-    }
 
     /// Asks for a code, and types the one that arrives at that phone.
     void enterCode(const QString& phone) {

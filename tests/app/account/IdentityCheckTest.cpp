@@ -8,7 +8,7 @@ class IdentityCheck : public AccountScreenTest {
 protected:
     void openAs(const peers::sample::Account& account, int modifyType) {
         service.actAs(account);
-        open("ModifyPhoneVC", "modifyType", modifyType);
+        root->push(screenFor(route::IdentityCheck{CaptchaType(modifyType)}));
     }
     void savePayPassword(const QString& password) {
         user.type("setPayPasswordField", password);

@@ -65,7 +65,8 @@ TEST_F(Login, NeedsElevenDigitsAndSixCharacters) {
 
 TEST_F(Login, AsksForTheProfileWhenAPartOfItIsMissing) {
     for (const QString missing : {"", "name", "upfile", "city", "sex"}) {
-        QJsonObject profile{{"user_id", "7"}, {"name", "王五"}, {"upfile", "a.png"}, {"city", "杭州"}, {"sex", 0}};
+        QJsonObject profile{{"user_id", "7"},    {"auth_token", "t"}, {"name", "王五"},
+                            {"upfile", "a.png"}, {"city", "杭州"},    {"sex", 0}};
         profile.remove(missing);
         service.misbehave("api/user/login", Fault::payload(profile));
         profileWanted.values.clear();

@@ -16,7 +16,7 @@ protected:
     }
     void openChange() {
         service.actAs(kGuest);
-        open("ResettingPasswordVC", "type", 4);
+        root->push(loadScreen("ResettingPasswordVC"));
     }
     /// Leaves the request with the service, unanswered.
     void submitHeldChange() {

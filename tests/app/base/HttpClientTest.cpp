@@ -66,10 +66,13 @@ TEST_F(Http, BadAnswersFailWithTheGeneralText) {
 }
 
 TEST_F(Http, NeverPostsTwiceWhenTheServerHangsUpWithoutAWord) {
+    const Error lost{Error::urlDomain, qint64(UrlError::Lost)};
+    server.answerRaw("");
     server.answerRaw("");
     server.answer("{}");
-    EXPECT_EQ(errorOf(client.post("withdraw", {{"money", "100"}})), (Error{Error::urlDomain, qint64(UrlError::Lost)}));
-    EXPECT_EQ(server.requests.size(), 1u);
+    EXPECT_EQ(errorOf(client.post("withdraw", {{"money", "100"}})), lost);
+    EXPECT_EQ(errorOf(client.post("logout")), lost);
+    EXPECT_EQ(server.requests.size(), 2u);
 }
 
 TEST_F(Http, RepeatsAFormWhereARedirectAsksForIt) {

@@ -19,7 +19,7 @@ TEST_F(EveryForm, BelongsToARegisteredClassAndLoads) {
         }
     };
     for (const QString& name : Registry::screenNames())
-        load(name, &loadScreen);
+        load(name, [](const QString& screen) { return loadScreen(screen); });
     for (const QString& name : Registry::viewNames())
         load(name, &Registry::makeView);
     EXPECT_THAT(unloaded, testing::IsEmpty());

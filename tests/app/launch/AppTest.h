@@ -4,7 +4,7 @@
 #include "app/data/StoredLogin.h"
 #include "app/shell/launch/AppDelegate.h"
 #include "app/shell/launch/MainVC.h"
-#include "app/ui/screens/MissingScreen.h"
+#include "app/shell/routes/Routes.h"
 #include "tests/app/support/ScreenTest.h"
 #include "tests/app/support/platform/FakePlatform.h"
 #include "tests/app/support/service/LoopbackService.h"
@@ -20,7 +20,7 @@ using peers::sample::kNewcomer;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// The app on a fake device, before its launch. The account screens are pages that keep what they are handed.
+/// The app on a fake device, before its launch. The screens that the shell leads to are stand-ins.
 class AppTest : public ScreenTest {
 protected:
     static constexpr auto unreadPath = "api/systemPushQueue/unread";
@@ -28,8 +28,9 @@ protected:
 
     AppTest() {
         QCoreApplication::setApplicationVersion("2.3.4");
-        for (const char* name : {"Login", "LoginVC", "PerfectInformationVC", "ModifyPhoneVC", "ResettingPasswordVC"})
-            Registry::addScreen(name, [name] { return loadFromNibFile<MissingScreen>(name); });
+        standInFor({"Login", "LoginVC", "PerfectInformationVC", "ModifyPhoneVC", "ResettingPasswordVC", "IndexVC",
+                    "DiscoverVC", "MessageListVC", "SellerRoomVC", "SingleSellerRoomVC", "BuyerRoomVC",
+                    "SingleBuyerRoomVC"});
     }
 
     void storeLogin(const peers::sample::Account& account) {
@@ -55,17 +56,6 @@ protected:
     QString badge() {
         user.settle();
         return MainVC::installed()->tabBar().badgeValue(MainVC::MineTab);
-    }
-    /// What the page in front was handed, as "key=value", in order.
-    QStringList handed() {
-        user.settle();
-        QStringList all;
-        for (const auto& [key, value] : dynamic_cast<MissingScreen&>(*window.visibleViewController()).values()) {
-            const auto* number = std::any_cast<int>(&value);
-            const auto* text = std::any_cast<QString>(&value);
-            all << (number ? key + '=' + QString::number(*number) : text ? key + '=' + *text : key);
-        }
-        return all;
     }
 
     ModelCenter& center = ModelCenter::sharedCenter();

@@ -112,7 +112,7 @@ TEST_F(Events, UrlsGoToWeChatFirstAndAudioComesBackAfterAnInterruption) {
 }
 
 struct Home : SegmentedController {
-    std::vector<ScreenPtr> pages{loadScreen("Topics"), loadScreen("Meetings")};
+    std::vector<ScreenPtr> pages{std::make_shared<ViewController>(), std::make_shared<ViewController>()};
 
     QStringList titles() override { return {"topics", "meetings"}; }
     std::vector<ScreenPtr> subViewControllers() override { return pages; }
@@ -120,9 +120,8 @@ struct Home : SegmentedController {
 
 TEST_F(Events, TheJumpToTheMeetingsSelectsTheHomeTabsSecondSegment) {
     const auto home = loadFromNibFile<Home>();
-    Registry::addScreen("IndexVC", [home] { return home; });
+    const Disposable replaced = Registry::replaceScreen("IndexVC", [home](const std::any&) { return home; });
     launch();
-    Registry::addScreen("IndexVC", [] { return loadFromNibFile<MissingScreen>("IndexVC"); });
     user.tap("我的");
     center.touchHostSignal.send();
     user.settle();

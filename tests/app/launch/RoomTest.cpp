@@ -54,12 +54,16 @@ TEST_F(MinimisedRoom, ComesBackOnTheScreenOfItsRoleAndKind) {
         minimise(role, type);
         user.tap("回到房间");
         EXPECT_EQ(user.screenName(), screen);
-        EXPECT_THAT(handed(), ElementsAre(role == Role::Seller ? "sellerId=101" : "sellerId=999", "orderId=1001",
-                                          "scheduleId=302", "currentRoom"));
         EXPECT_FALSE(user.sees("回到房间"));
         EXPECT_FALSE(center.currentRoom());
         user.tap("关闭");
     }
+    minimise(Role::Buyer);
+    const Ref<Room> room = center.currentRoom();
+    user.tap("回到房间");
+    const auto inputs = handed<route::BuyerRoom>();
+    EXPECT_EQ(std::tie(inputs.sellerId, inputs.orderId, inputs.scheduleId, inputs.currentRoom),
+              std::tuple("999", "1001", "302", room));
     EXPECT_EQ(meeting->exitCount, 0);
 }
 

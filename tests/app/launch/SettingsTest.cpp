@@ -32,10 +32,10 @@ TEST_F(SettingsScreen, ShowsAGuestsRowsAndOpensTheirScreens) {
     EXPECT_EQ(user.texts().join(' ').simplified(),
               "设置 手机 138****0002 社交账号绑定 微博 绑定 微信 解绑 关于Mirovo v2.3.4 意见反馈 修改密码 退出登录");
     user.tap("手机");
-    EXPECT_THAT(handed(), ElementsAre("modifyType=3"));
+    EXPECT_EQ(handed<route::IdentityCheck>().modifyType, CaptchaType::ChangePhone);
     user.back();
     user.tap("修改密码");
-    EXPECT_THAT(handed(), ElementsAre("type=4"));
+    EXPECT_EQ(user.screenName(), "ResettingPasswordVC");
     user.back();
     user.tap("关于Mirovo");
     EXPECT_TRUE(user.sees("Mirovo v2.3.4"));
@@ -49,7 +49,7 @@ TEST_F(SettingsScreen, AnActiveHostSetsOrChangesTheWithdrawalPassword) {
     open(kHost);
     shot("settings-host");
     user.tap("提现密码管理");
-    EXPECT_THAT(handed(), ElementsAre("modifyType=6"));
+    EXPECT_EQ(handed<route::IdentityCheck>().modifyType, CaptchaType::ChangePayPassword);
     const auto reopen = [this] {
         user.back();
         user.back();
@@ -58,7 +58,7 @@ TEST_F(SettingsScreen, AnActiveHostSetsOrChangesTheWithdrawalPassword) {
     center.loginUser()->havePaypassword = Number();
     reopen();
     user.tap("提现密码管理");
-    EXPECT_THAT(handed(), ElementsAre("modifyType=5"));
+    EXPECT_EQ(handed<route::IdentityCheck>().modifyType, CaptchaType::SetPayPassword);
     center.loginUser()->sellerSuspend = 2;
     reopen();
     EXPECT_FALSE(user.sees("提现密码管理"));

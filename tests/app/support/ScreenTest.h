@@ -4,6 +4,7 @@
 #include "app/ui/screens/AnimationFactory.h"
 #include "tests/app/support/Await.h"
 #include "tests/app/support/driver/Driver.h"
+#include "tests/app/support/driver/StandInScreen.h"
 
 #include <gmock/gmock.h>
 
@@ -34,9 +35,24 @@ protected:
             user.shotAtBothWidths(folder + '/' + name);
     }
 
+    /// For this test, the screens of these names are `StandInScreen`s.
+    void standInFor(const QStringList& names) {
+        for (const QString& name : names)
+            _standIns.add(StandInScreen::replace(name));
+    }
+    /// The route by which the stand-in in front was opened.
+    template <class Route>
+    Route handed() {
+        user.settle();
+        return StandInScreen::routeInFront<Route>();
+    }
+
     TestClock clock;
     Window window;
     Driver user{window, &clock};
+
+private:
+    DisposeBag _standIns;
 };
 
 } // namespace mirovo

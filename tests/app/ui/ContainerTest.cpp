@@ -2,7 +2,9 @@
 #include "app/ui/screens/KeyboardUtil.h"
 #include "tests/app/support/ScreenTest.h"
 
+#include <QCoreApplication>
 #include <QScopedValueRollback>
+#include <QWindow>
 
 namespace mirovo {
 
@@ -44,6 +46,24 @@ protected:
         return std::exchange(journal, {}).join(", ");
     }
 };
+
+TEST_F(Containers, EscapeAndTheMousesBackButtonDoWhatTheBackButtonDoes) {
+    const auto a = show<Page>("A", journal);
+    const auto b = page("B");
+    a->push(b);
+    b->push(page("C"));
+    Alert::show("?", "", "OK");
+    user.settle();
+    user.press(Qt::Key_Escape);
+    user.answer("OK");
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(window.visibleViewController(), b);
+
+    b->navigationBar().setLeftButton("Cancel", {}, [this] { journal = {"cancel"}; });
+    QMouseEvent press(QEvent::MouseButtonPress, {100, 300}, {100, 300}, Qt::BackButton, Qt::BackButton, {});
+    QCoreApplication::sendEvent(window.windowHandle(), &press);
+    EXPECT_EQ(events(), "cancel");
+}
 
 TEST_F(Containers, PushAndPopReachScreensAndTheirChildrenInOrder) {
     const auto a = show<Page>("A", journal);

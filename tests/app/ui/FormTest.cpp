@@ -11,10 +11,14 @@ using testing::ThrowsMessage;
 
 class SampleForm : public ViewController {
 public:
-    SampleForm() {
+    struct Route {
+        static constexpr auto screenName = "SampleForm";
+        QString userId;
+    };
+
+    explicit SampleForm(const Route& route = {}) : userId(route.userId) {
         action("sendCode:", &SampleForm::sendCode);
         action("save", [this] { events << "save"; });
-        input("userId", userId);
     }
 
     Outlet<TextField> phoneField{this, "phoneField"};
@@ -37,13 +41,10 @@ MIROVO_REGISTER(SampleForm);
 class Forms : public ScreenTest {};
 
 TEST_F(Forms, AScreenIsLoadedByNameWithItsOutletsActionsAndInputs) {
-    const ScreenPtr screen = loadScreen("SampleForm");
+    const ScreenPtr screen = screenFor(SampleForm::Route{"42"});
     auto& form = dynamic_cast<SampleForm&>(*screen);
-    screen->setValue("userId", QString("42"));
     EXPECT_THAT(form.events, ElementsAre("awake"));
     EXPECT_EQ(form.userId, "42");
-    EXPECT_THROW(screen->setValue("userId", 42), FormError);
-    EXPECT_THROW(screen->setValue("topicId", QString()), FormError);
     EXPECT_EQ(form.names.size(), 2);
     EXPECT_EQ(form.names[0]->text(), "张三");
 
@@ -83,18 +84,9 @@ TEST_F(Forms, WhatTheFormAndItsClassDisagreeOnFailsTheLoadByName) {
     EXPECT_NO_THROW(loadScreen("SampleForm"));
 }
 
-TEST_F(Forms, ANameThatNobodyRegisteredIsAPageThatSaysSo) {
-    const auto form = show<SampleForm>();
-    const ScreenPtr missing = loadScreen("LaterVC");
-    missing->setValue("orderId", QString("9"));
-    form->push(missing);
-    EXPECT_EQ(user.screenName(), "LaterVC");
-    EXPECT_TRUE(user.sees("此页面暂未开放"));
-    shot("missing");
-    user.back();
-    form->presentViewController(loadScreen("LaterVC"));
-    user.tap("关闭");
-    EXPECT_EQ(user.screenName(), "SampleForm");
+TEST_F(Forms, ANameIsRegisteredOnce) {
+    EXPECT_THROW(Registry::add<SampleForm>("SampleForm"), FormError);
+    EXPECT_THROW(Registry::add<Label>("QLabel"), FormError);
 }
 
 TEST_F(Forms, AFieldReportsTheUsersEditsAndRefusesWhatIsTooLong) {

@@ -98,7 +98,7 @@ TEST_F(Segments, NewTitlesStartOverFromTheFirstPage) {
 class LoaderNavigation : public ScreenTest {};
 
 TEST_F(LoaderNavigation, HidesTheTabBarOverItsRootAndAlwaysAnimates) {
-    EXPECT_EQ(NibLoaderNavigationController("LaterVC").viewControllers().size(), 1u);
+    EXPECT_EQ(NibLoaderNavigationController("AboutUsVC").viewControllers().size(), 1u);
     const auto navigation = std::make_shared<SBLoaderNavigationController>("");
     window.setRootViewController(navigation);
     const auto root = std::make_shared<ViewController>();

@@ -4,7 +4,6 @@
 #include "app/shell/cells/SingleTitleCell.h"
 #include "app/shell/cells/TitleArrowCell.h"
 #include "app/shell/cells/TitleTextFieldCell.h"
-#include "app/ui/screens/MissingScreen.h"
 #include "tests/app/support/ScreenTest.h"
 
 namespace mirovo {
@@ -54,7 +53,7 @@ private:
     Row cellObjectWithObject(const QString& item) override { return note("row", titleRow(item)); }
     Row attendActionToObject(const Row& row) override {
         const auto configure = [](const NINibCellObject& tapped, ViewController&, ViewController& screen) {
-            screen.setValue("title", tapped.info<TitleObject>().text);
+            screen.setTitle(tapped.info<TitleObject>().text);
         };
         return note("action", actions().attachToObject(row, XKPushNibControllerAction("DetailVC", configure)));
     }
@@ -79,10 +78,11 @@ TEST_F(PagedScreen, LoadsItsFirstPageUnderAnOverlayWithTheHooksInOrder) {
     EXPECT_EQ(list->hooks.join(' '),
               "table actions model factory refresh? more? empty? command model row action row action");
 
+    standInFor({"DetailVC"});
     user.tap("第1页 第2行");
     EXPECT_EQ(user.screenName(), "DetailVC");
-    const auto& detail = dynamic_cast<MissingScreen&>(*window.visibleViewController());
-    EXPECT_EQ(std::any_cast<QString>(detail.values().at(0).second), "第1页 第2行");
+    const ViewController& detail = *window.visibleViewController();
+    EXPECT_EQ(detail.title(), "第1页 第2行");
     EXPECT_FALSE(detail.hidesBottomBarWhenPushed());
     user.back();
     EXPECT_THAT(list->asked, ElementsAre(1));

@@ -7,6 +7,7 @@
 #include "app/ui/screens/MissingScreen.h"
 #include "app/ui/tables/ScrollView.h"
 #include "tests/app/support/driver/Sight.h"
+#include "tests/app/support/driver/StandInScreen.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>
@@ -187,6 +188,8 @@ bool Driver::isLoading() {
 QString Driver::screenName() {
     settle();
     const ScreenPtr screen = _window.visibleViewController();
+    if (const auto* standIn = dynamic_cast<StandInScreen*>(screen.get()))
+        return standIn->name;
     const auto* missing = dynamic_cast<MissingScreen*>(screen.get());
     return missing ? missing->name() : screen ? screen->className() : QString();
 }
