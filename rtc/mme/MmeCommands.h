@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A developer can drive the streams of a running call from a text file: each line of "<name>.cmd" in the runtime's log
+// folder names a function and its arguments, and "<name>.end" gets a line with its result.
+
+namespace rtc {
+
+/// A command's arguments, which have been checked against its signature.
+struct CommandArguments {
+    /// The stream for which the file is run.
+    uint32_t stream = 0;
+    /// The word ("s"), of which a signature has at most one.
+    std::string word{};
+    /// The numbers ("d") and booleans ("b") in order. A negative one wraps.
+    std::vector<uint32_t> numbers{};
+};
+
+struct Command {
+    /// A letter for each argument that the line must give.
+    std::string_view signature;
+    /// Gives the result line, or nothing when the call failed to produce one.
+    std::function<std::optional<std::string>(const CommandArguments&)> run;
+};
+
+using CommandTable = std::map<std::string, Command, std::less<>>;
+
+/// A command whose result line is the number that `function` returns.
+Command resultCommand(std::string_view signature, std::function<int(const CommandArguments&)> function);
+
+} // namespace rtc
+
+/// The voice and the video component, which lie above this library, add their functions when they start.
+void Mme_CmdRegister(rtc::CommandTable commands);
+
+/// Runs and deletes "<name>.cmd", if there is one with more than 9 bytes. A command may close the stream.
+void Mme_CmdFileRun(uint32_t streamId, std::string_view name);
