@@ -18,10 +18,10 @@
 namespace Account { struct AccountEntryAgent; }
 namespace CallEx { struct CallServerExAgent; }
 namespace Group { struct GroupAgent; }
-namespace Message { struct MessageAgent; }
+namespace rtc::Message { struct MessageAgent; }
 namespace SipRouter { struct SipRouterAgent; }
 namespace Status { struct StatusEntryAgent; }
-namespace User { struct UserAgent; struct UserEntryAgent; }
+namespace rtc::User { struct UserAgent; struct UserEntryAgent; }
 namespace UserStorage { struct UserStoragePubAgent; }
 namespace VYX { struct VYXEAgent; struct VYXIAgent; }
 // clang-format on
@@ -33,13 +33,13 @@ struct ARC_SERVICE {
 };
 
 /// Needs no sign-in, only provisioning.
-inline constexpr ARC_SERVICE<User::UserEntryAgent> kArcUserEntry{0};
-inline constexpr ARC_SERVICE<User::UserAgent> kArcUser{1};
+inline constexpr ARC_SERVICE<rtc::User::UserEntryAgent> kArcUserEntry{0};
+inline constexpr ARC_SERVICE<rtc::User::UserAgent> kArcUser{1};
 inline constexpr ARC_SERVICE<Account::AccountEntryAgent> kArcAccountEntry{2};
 inline constexpr ARC_SERVICE<CallEx::CallServerExAgent> kArcCallServer{3};
 inline constexpr ARC_SERVICE<SipRouter::SipRouterAgent> kArcSipRouter{4};
 inline constexpr ARC_SERVICE<VYX::VYXEAgent> kArcRoomEntry{5};
-inline constexpr ARC_SERVICE<Message::MessageAgent> kArcMessage{6};
+inline constexpr ARC_SERVICE<rtc::Message::MessageAgent> kArcMessage{6};
 /// Needs the room's agent name.
 inline constexpr ARC_SERVICE<VYX::VYXIAgent> kArcRoom{7};
 inline constexpr ARC_SERVICE<UserStorage::UserStoragePubAgent> kArcUserStorage{8};

@@ -15,7 +15,7 @@ constexpr unsigned CheckAliveInterval = 30'000;
 constexpr long long FirstUserId = 1001;
 
 struct AccountName {
-    User::Relation identity;
+    rtc::User::Relation identity;
     String domain;
 };
 
@@ -32,16 +32,16 @@ AccountName parse(String text) {
 
 } // namespace
 
-CloudAccount* CloudState::createAccount(const User::RelationVec& identities, const String& password) {
+CloudAccount* CloudState::createAccount(const rtc::User::RelationVec& identities, const String& password) {
     if (std::any_of(identities.begin(), identities.end(), [&](const auto& identity) { return findAccount(identity); }))
         return nullptr;
     const String userId(FirstUserId + std::ssize(_accounts));
     return &_accounts.emplace(userId, CloudAccount{userId, password, identities}).first->second;
 }
 
-CloudAccount* CloudState::findAccount(const User::Relation& identity) {
+CloudAccount* CloudState::findAccount(const rtc::User::Relation& identity) {
     for (auto& [userId, account] : _accounts) {
-        for (const User::Relation& known : account.identities) {
+        for (const rtc::User::Relation& known : account.identities) {
             if (known.type == identity.type && known.id == identity.id)
                 return &account;
         }

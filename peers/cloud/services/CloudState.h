@@ -24,9 +24,9 @@ struct CloudState final : Common::AppScheduler {
     explicit CloudState(const String& domainName) : domain(domainName) {}
 
     /// Null when one of the identities is taken.
-    CloudAccount* createAccount(const User::RelationVec& identities, const String& password);
+    CloudAccount* createAccount(const rtc::User::RelationVec& identities, const String& password);
     /// These give null for what doesn't exist.
-    CloudAccount* findAccount(const User::Relation& identity);
+    CloudAccount* findAccount(const rtc::User::Relation& identity);
     CloudAccount* findAccount(const String& account);
     CloudAccount* findUser(const String& userId);
     CloudSession* newestSession(const String& account);

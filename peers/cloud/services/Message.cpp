@@ -6,11 +6,11 @@ namespace peers {
 namespace {
 
 /// A user has one box for each user who has written to them, named by that user's id.
-class Messages final : public CloudService<Message::MessageServer> {
+class Messages final : public CloudService<rtc::Message::MessageServer> {
 public:
     using CloudService::CloudService;
 
-    bool send(const Call& call, const String& receiver, const Message::MsgContent& content, String& boxId,
+    bool send(const Call& call, const String& receiver, const rtc::Message::MsgContent& content, String& boxId,
               long long& messageId) override {
         CloudAccount* account = state().findAccount(receiver);
         if (!account)
@@ -20,8 +20,8 @@ public:
         MessageBox& box = account->boxes[boxId];
         messageId = std::ssize(box.messages);
         box.updated = getCurTimeMs();
-        Message::MsgEntry& entry =
-            box.messages.emplace_back(Message::MsgEntry{messageId, box.updated, sender.userId, content});
+        rtc::Message::MsgEntry& entry =
+            box.messages.emplace_back(rtc::Message::MsgEntry{messageId, box.updated, sender.userId, content});
         entry.content.params["account"] = sender.accountId;
 
         state().pushMessage(*account, "Message.MoreMessage",
@@ -37,8 +37,8 @@ public:
     }
 
     bool recv(const Call& call, const String& boxId, const long long& first, const int& maxCount,
-              Message::MsgBatch& batch) override {
-        for (const Message::MsgEntry& entry : box(call, boxId).messages) {
+              rtc::Message::MsgBatch& batch) override {
+        for (const rtc::Message::MsgEntry& entry : box(call, boxId).messages) {
             if (entry.msgId >= first && std::ssize(batch.msgs) < maxCount)
                 batch.msgs[entry.msgId] = entry;
         }
@@ -52,7 +52,8 @@ public:
         return true;
     }
 
-    bool getUpdateBoxs(const Call& call, const long long& since, Message::BoxStateMap& boxes, long long& now) override {
+    bool getUpdateBoxs(const Call& call, const long long& since, rtc::Message::BoxStateMap& boxes,
+                       long long& now) override {
         for (const auto& [id, box] : state().loginOf(call).account.boxes) {
             if (box.updated >= since)
                 boxes[id] = {box.readMark, std::ssize(box.messages) - 1, {}};

@@ -40,7 +40,7 @@ struct CloudSession {
 
 /// The messages from one other user.
 struct MessageBox {
-    std::vector<Message::MsgEntry> messages; ///< a message's id is its index
+    std::vector<rtc::Message::MsgEntry> messages; ///< a message's id is its index
     long long readMark = -1;
     long long updated = 0; ///< in ms since 1970
 };
@@ -48,7 +48,7 @@ struct MessageBox {
 struct CloudAccount {
     String userId;
     String password;
-    User::RelationVec identities;
+    rtc::User::RelationVec identities;
     StrStrMap properties = {};
     std::list<CloudSession> sessions = {};            ///< the newest last
     std::vector<Common::Stream> offlineMessages = {}; ///< a message's position is its index

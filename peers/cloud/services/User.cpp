@@ -5,12 +5,12 @@ using namespace Common;
 namespace peers {
 namespace {
 
-class OwnAccount final : public CloudService<User::UserServer> {
+class OwnAccount final : public CloudService<rtc::User::UserServer> {
 public:
     using CloudService::CloudService;
 
-    bool getRelations(const Call& call, User::RelationEntryVec& relations) override {
-        for (const User::Relation& identity : account(call).identities)
+    bool getRelations(const Call& call, rtc::User::RelationEntryVec& relations) override {
+        for (const rtc::User::Relation& identity : account(call).identities)
             relations.push_back({identity.type, identity.id, true});
         return true;
     }

@@ -8,7 +8,7 @@ namespace {
 
 enum Registration { Free = 0, Registered = 1 };
 
-class Entry final : public CloudService<User::UserEntryServer> {
+class Entry final : public CloudService<rtc::User::UserEntryServer> {
 public:
     using CloudService::CloudService;
 
@@ -18,18 +18,18 @@ public:
         return CloudService::__ex(call, command, params);
     }
 
-    bool getRegisterInfo(const Call&, const User::Relation& identity, int& registration) override {
+    bool getRegisterInfo(const Call&, const rtc::User::Relation& identity, int& registration) override {
         registration = state().findAccount(identity) ? Registered : Free;
         return true;
     }
 
     /// An account that comes without a user name is given one.
-    bool createUser(const Call&, const User::RelationVec& given, const String& password, const bool&,
+    bool createUser(const Call&, const rtc::User::RelationVec& given, const String& password, const bool&,
                     const StrStrMap& properties, String& privateId, String& userName) override {
-        User::RelationVec identities = given;
+        rtc::User::RelationVec identities = given;
         const auto named = std::find_if(given.begin(), given.end(), [](const auto& i) { return i.type == kUserName; });
-        userName =
-            named != given.end() ? named->id : identities.emplace_back(User::Relation{kUserName, createRandId()}).id;
+        userName = named != given.end() ? named->id
+                                        : identities.emplace_back(rtc::User::Relation{kUserName, createRandId()}).id;
 
         CloudAccount* account = state().createAccount(identities, password);
         if (!account)
@@ -42,7 +42,7 @@ public:
     /// Gives the user ids, by the identities that were found.
     bool findContacts(const Call&, const StrVec&, const String& type, const StrVec& ids, StrStrMap& found) override {
         for (const String& id : ids) {
-            if (const CloudAccount* account = state().findAccount(User::Relation{type, id}))
+            if (const CloudAccount* account = state().findAccount(rtc::User::Relation{type, id}))
                 found[id] = account->userId;
         }
         return true;

@@ -91,7 +91,7 @@ TEST_F(CloudTest, ServesOnlyTheHolderOfATokenAndOnlyTheirSession) {
 }
 
 TEST_F(CloudTest, TellsAnAddedObjectWhoCallsWhateverTheCallerClaims) {
-    struct Mirror : User::UserServer {
+    struct Mirror : rtc::User::UserServer {
         bool getUserPropsPrefix(const Handle<ServerCall>& call, const String&, StrStrMap& seen) override {
             const peers::Caller caller = peers::callerOf(call);
             seen = {{caller.userId, caller.accountId + caller.sessionId}};
@@ -99,15 +99,15 @@ TEST_F(CloudTest, TellsAnAddedObjectWhoCallsWhateverTheCallerClaims) {
         }
     };
     cloud.addObject("#Mirror", makeHandle<Mirror>());
-    const User::UserAgent mirror = agent("#Mirror/any", logIn("ann", proofOf("ann's")));
+    const rtc::User::UserAgent mirror = agent("#Mirror/any", logIn("ann", proofOf("ann's")));
     StrStrMap seen;
     EXPECT_TRUE(mirror.getUserPropsPrefix("", seen, CallParams::create({{"user", bobsId}})));
     EXPECT_EQ(seen, (StrStrMap{{annsId, idOf("ann") + "phone"}}));
-    EXPECT_REFUSED(User::UserAgent(agent("#Mirror", "guess")).getUserPropsPrefix("", seen), "token-error");
+    EXPECT_REFUSED(rtc::User::UserAgent(agent("#Mirror", "guess")).getUserPropsPrefix("", seen), "token-error");
 }
 
 TEST_F(CloudTest, CreatesAndFindsUsers) {
-    const User::UserEntryAgent entry = application->createAgent(configs["UserEntry"], false);
+    const rtc::User::UserEntryAgent entry = application->createAgent(configs["UserEntry"], false);
     int registration = -1;
     EXPECT_REFUSED(entry.getRegisterInfo({"username", "eve"}, registration), "domain-error");
     entry->setParams(CallParams::create({{"domainname", Cloud::kDomain}}));
@@ -127,7 +127,7 @@ TEST_F(CloudTest, CreatesAndFindsUsers) {
 
 TEST_F(CloudTest, KeepsAUsersPropertiesAndShowsOthersWhatIsPublic) {
     const String token = logIn("ann", proofOf("ann's"));
-    const User::UserAgent user = agent("#User", token);
+    const rtc::User::UserAgent user = agent("#User", token);
     StrStrMap properties;
     EXPECT_TRUE(user.setUserProps({{"Public.LoginInfo", "{}"}, {"Other", "1"}}));
     EXPECT_TRUE(user.getUserProps({"Other", "Missing"}, properties));
@@ -145,18 +145,18 @@ TEST_F(CloudTest, KeepsAUsersPropertiesAndShowsOthersWhatIsPublic) {
 }
 
 TEST_F(CloudTest, PutsAMessageInItsReceiversBoxAndPushesIt) {
-    const Message::MessageAgent ann = agent("#Message", logIn("ann", proofOf("ann's")));
+    const rtc::Message::MessageAgent ann = agent("#Message", logIn("ann", proofOf("ann's")));
     const String bobsToken = logIn("bob", proofOf("bob's"));
-    const Message::MessageAgent bob = agent("#Message", bobsToken);
+    const rtc::Message::MessageAgent bob = agent("#Message", bobsToken);
     String box;
     long long id = -1, stamp = 0;
     for (const char* text : {"one", "two", "three"})
         ASSERT_TRUE(ann.send(idOf("bob"), {"Text", text, {}, -1, {}}, box, id));
 
-    Message::BoxStateMap boxes;
+    rtc::Message::BoxStateMap boxes;
     EXPECT_TRUE(bob.setRead(box, 0) && bob.getUpdateBoxs(0, boxes, stamp));
     EXPECT_EQ(std::pair(boxes[box].readMsgId, boxes[box].lastMsgId), std::pair(0LL, 2LL));
-    Message::MsgBatch batch;
+    rtc::Message::MsgBatch batch;
     ASSERT_TRUE(bob.recv(box, 1, 1, batch) && batch.msgs.size() == 1);
     EXPECT_EQ(batch.msgs[1].content.body, "two");
     EXPECT_EQ(batch.msgs[1].content.params["account"], idOf("ann"));

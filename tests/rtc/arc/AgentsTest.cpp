@@ -38,7 +38,7 @@ TEST_F(Access, CreatesAnAccountAndUsesItsServices) {
         Arc_AcGetAgent(kArcUserEntry)->createUser({{"username", "cy"}}, "secret-cy", true, {}, userId, userName));
     EXPECT_FALSE(Arc_AcGetAgent(kArcGroup));
     EXPECT_FALSE(Arc_AcGetAgent(kArcRoom));
-    EXPECT_FALSE(Arc_AcGetAgent(ARC_SERVICE<User::UserAgent>{11}));
+    EXPECT_FALSE(Arc_AcGetAgent(ARC_SERVICE<rtc::User::UserAgent>{11}));
 
     const auto user = Arc_AcGetAgent(kArcUser);
     signIn("cy");
@@ -51,7 +51,7 @@ TEST_F(Access, CreatesAnAccountAndUsesItsServices) {
     StrIntMap statuses;
     EXPECT_TRUE(Arc_AcGetAgent(kArcAccountEntry)->getAccountStatus(*Arc_AcGetAid(), statuses));
     EXPECT_EQ(statuses.count("<UnifiedSession>"), 1);
-    Message::BoxStateMap boxes;
+    rtc::Message::BoxStateMap boxes;
     long long time = 0;
     EXPECT_TRUE(Arc_AcGetAgent(kArcMessage)->getUpdateBoxs(0, boxes, time));
 }

@@ -5,7 +5,7 @@
 
 // The message service, "#Message": a user's messages lie in named boxes, each with a read mark.
 // The fields that are named after their type are the service's own; we only carry them.
-namespace Message {
+namespace rtc::Message {
 
 using Common::String, Common::StrStreamMap, Common::StrStrMap;
 
@@ -64,4 +64,4 @@ struct RecvWire : Common::PlainWire {
     OP(getUpdateBoxs, (long long since), (BoxStateMap boxes, long long updateTime))
 COMMON_INTERFACE(Message, Message, MESSAGE_OPERATIONS);
 
-} // namespace Message
+} // namespace rtc::Message

@@ -4,7 +4,7 @@
 #include "Common/Interface.h"
 
 // The user service: accounts, the identities that lead to them, their passwords and properties.
-namespace User {
+namespace rtc::User {
 
 using Common::String, Common::StrStrMap, Common::StrVec;
 
@@ -68,4 +68,4 @@ COMMON_INTERFACE(UserEntry, User, USER_ENTRY_OPERATIONS);
     OP(getUserPropsPrefix, (String prefix), (StrStrMap props))
 COMMON_INTERFACE(User, User, USER_OPERATIONS);
 
-} // namespace User
+} // namespace rtc::User

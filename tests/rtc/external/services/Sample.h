@@ -49,13 +49,13 @@ private:
     void fill(Endpoint::P2pHost& r) { (*this)(r.firstHost, r.firstPort, r.secondHost, r.secondPort); }
     void fill(Endpoint::EndpointStatistics& r) { (*this)(r.p2pBytes, r.serverBytes); }
     void fill(Group::Relation& r) { (*this)(r.type, r.value, r.props); }
-    void fill(Message::MsgContent& r) { (*this)(r.type, r.body, r.streams, r.longValue, r.params); }
-    void fill(Message::MsgEntry& r) { (*this)(r.msgId, r.time, r.sender, r.content); }
-    void fill(Message::MsgBatch& r) { (*this)(r.msgs, r.longValue, r.intValue); }
-    void fill(Message::BoxState& r) { (*this)(r.readMsgId, r.lastMsgId, r.strValue); }
-    void fill(User::Relation& r) { (*this)(r.type, r.id); }
-    void fill(User::AuthMode& r) { (*this)(r.mode, r.params); }
-    void fill(User::RelationEntry& r) { (*this)(r.text1, r.text2, r.flag); }
+    void fill(rtc::Message::MsgContent& r) { (*this)(r.type, r.body, r.streams, r.longValue, r.params); }
+    void fill(rtc::Message::MsgEntry& r) { (*this)(r.msgId, r.time, r.sender, r.content); }
+    void fill(rtc::Message::MsgBatch& r) { (*this)(r.msgs, r.longValue, r.intValue); }
+    void fill(rtc::Message::BoxState& r) { (*this)(r.readMsgId, r.lastMsgId, r.strValue); }
+    void fill(rtc::User::Relation& r) { (*this)(r.type, r.id); }
+    void fill(rtc::User::AuthMode& r) { (*this)(r.mode, r.params); }
+    void fill(rtc::User::RelationEntry& r) { (*this)(r.text1, r.text2, r.flag); }
     void fill(UserStorage::PathInfoEntry& r) { (*this)(r.value1, r.text1, r.text2, r.value2, r.byteValue); }
 
     int _count = 0;

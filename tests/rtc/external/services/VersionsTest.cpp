@@ -70,9 +70,9 @@ TEST_F(Wire, AVersionedRecordIsLeftOutOnlyWhenTheServerRefusesIt) {
         EXPECT_TRUE(endpoint.release({.p2pBytes = 1, .serverBytes = 2}));
         EXPECT_EQ(requests().at(1).second, Version0 + bytesOf(written ? "0ll" : ""));
 
-        const Message::MessageAgent messages = agentAnswered({{OtherVersion, served}, {0, '\1' + bytesOf("sl")}});
+        const rtc::Message::MessageAgent messages = agentAnswered({{OtherVersion, served}, {0, '\1' + bytesOf("sl")}});
         String receiver, box;
-        Message::MsgContent content;
+        rtc::Message::MsgContent content;
         long long id = 0;
         Sample()(receiver, content);
         EXPECT_TRUE(messages.send(receiver, content, box, id));
@@ -82,8 +82,8 @@ TEST_F(Wire, AVersionedRecordIsLeftOutOnlyWhenTheServerRefusesIt) {
 
 TEST_F(Wire, RecvKeepsTheMessagesBeforeOneOfAnUnknownVersion) {
     const std::string batch = "\0\0\0\2"s + bytesOf("llls0ss[sx]lm") + bytesOf("llls") + "\0\1"s;
-    const Message::MessageAgent messages = agentAnswered({{OtherVersion, "\0\2\0\5\0\5"s}, {0, '\1' + batch}});
-    Message::MsgBatch received;
+    const rtc::Message::MessageAgent messages = agentAnswered({{OtherVersion, "\0\2\0\5\0\5"s}, {0, '\1' + batch}});
+    rtc::Message::MsgBatch received;
     EXPECT_FALSE(messages.recv("s1", 2, 3, received));
     EXPECT_EQ(getLastReason(), "invalid stream");
     EXPECT_EQ(encoded(received.msgs), bytesOf("[llls0ss[sx]lm]"));
@@ -92,7 +92,8 @@ TEST_F(Wire, RecvKeepsTheMessagesBeforeOneOfAnUnknownVersion) {
 
 TEST(Records, HaveTheirDefaultsAndTheStoredMessageItsLayout) {
     EXPECT_EQ(encoded(Group::Relation()), "\0\0\0\x0a"s + std::string(8, '\0'));
-    EXPECT_EQ(encoded(Message::MsgContent()), std::string(14, '\0') + std::string(8, '\xff') + std::string(4, '\0'));
+    EXPECT_EQ(encoded(rtc::Message::MsgContent()),
+              std::string(14, '\0') + std::string(8, '\xff') + std::string(4, '\0'));
 
     Account::OfflineMessage message;
     Sample()(message);

@@ -54,7 +54,7 @@ TEST_F(Life, LeavesEveryOperationHarmlessAfterClose) {
     const Device device(cloud);
     connect(device);
     const Handle<Application> application = device->getApplication();
-    const User::UserAgent user = device->createAgent("#User");
+    const rtc::User::UserAgent user = device->createAgent("#User");
     device->close();
 
     EXPECT_TRUE(application->isShutdown());
@@ -97,7 +97,7 @@ TEST_F(Life, CanBeEndedFromAnyCallBack) {
         if (closer->kind == "message")
             cloud.pushMessage("ann", "news", {});
         else if (closer->kind == "completion")
-            User::UserAgent(device->createAgent("#User"))
+            rtc::User::UserAgent(device->createAgent("#User"))
                 .setUserProps_begin(makeAsync([=](int, const auto&) { closer->closeIf("completion"); }), {});
         else
             device->setNetworkChanged();
@@ -121,10 +121,10 @@ TEST(Traffic, GoesOnWhileTheClientSignsInAndOutAndCloses) {
         });
     };
     const std::jthread calling = repeat([&](int turn) {
-        const User::UserAgent user = device->createAgent("#User");
+        const rtc::User::UserAgent user = device->createAgent("#User");
         user.setUserProps_begin(makeAsync([=](int result, const auto& reply) {
-                                    outcomes->add(User::UserAgent::setUserProps_end(result, reply) ? "served"
-                                                                                                   : "failed");
+                                    outcomes->add(rtc::User::UserAgent::setUserProps_end(result, reply) ? "served"
+                                                                                                        : "failed");
                                 }),
                                 {{"turn", String(turn)}});
         device->removeAgent(user.objectAgent());

@@ -16,14 +16,14 @@ CloudFault loginReply(const String& token, const String& router) {
         [=](const Call& call) { AccessRouter::AccessRouterServer::login1_end(call, true, "7", token, router, 0); });
 }
 
-bool canCall(const User::UserAgent& user) {
+bool canCall(const rtc::User::UserAgent& user) {
     StrStrMap properties;
     return user.getUserPropsPrefix("", properties);
 }
 
 TEST_F(Login, TakesTwoStepsAndGivesEveryAgentRouterAndToken) {
     const Device device(cloud);
-    const User::UserAgent early = device->createAgent("#User");
+    const rtc::User::UserAgent early = device->createAgent("#User");
     device->setClientPropertys({{"ClientId", "phone"}, {"Notify.APNS.Token", "push-secret"}});
     cloud.misbehave("login1", CloudFault::hold());
     signIn(device);
@@ -135,7 +135,7 @@ TEST_F(Login, IsRenewedByTokenAfterALostConnection) {
 TEST_F(Login, FallsBackOnThePasswordWhenTheTokenWillNotDo) {
     const Device device(cloud);
     device->setClientProperty("ForceFlag", "1");
-    const User::UserAgent user = device->createAgent("#User");
+    const rtc::User::UserAgent user = device->createAgent("#User");
     connect(device);
     EXPECT_EQ(cloud.clientProperties("ann")["ForceFlag"], "1");
 
@@ -184,7 +184,7 @@ TEST_F(Login, IsTriedAgainAtOnceWhenAnAgentHasWork) {
     const Device device(cloud);
     signIn(device);
     ASSERT_TRUE(device.reaches("5:1"));
-    User::UserAgent(device->createAgent("#User")).setUserProps_begin(nullptr, {});
+    rtc::User::UserAgent(device->createAgent("#User")).setUserProps_begin(nullptr, {});
     EXPECT_TRUE(device.reaches(Connected));
 }
 

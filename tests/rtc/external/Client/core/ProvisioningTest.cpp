@@ -14,7 +14,7 @@ TEST_F(Provisioning, BringsWhatIsNeededToCreateAnAccountAndSignIn) {
     EXPECT_EQ(device->getConfig("AuthMode"), "plain");
     EXPECT_EQ(device->getConfig("Missing"), "");
 
-    const User::UserEntryAgent entry = device->getUserEntryAgent();
+    const rtc::User::UserEntryAgent entry = device->getUserEntryAgent();
     entry->setParams(CallParams::create({{"domainname", device->getDomainName()}}));
     String privateId, name;
     ASSERT_TRUE(entry.createUser({{"username", "bob"}}, "word", true, {}, privateId, name));

@@ -108,11 +108,11 @@ TEST_F(TwoClients, FileStreamsPullAndPushInOrder) {
 
 TEST_F(TwoClients, AFileListenerMayWaitForACall) {
     struct Caller final : Client::FileListener {
-        explicit Caller(User::UserAgent user) : user(std::move(user)) {}
+        explicit Caller(rtc::User::UserAgent user) : user(std::move(user)) {}
         void onSendData(long long, Stream&) override {}
         void onRecvData(long long, const Stream&) override { answered = user.setUserProps({}); }
 
-        const User::UserAgent user;
+        const rtc::User::UserAgent user;
         std::atomic<bool> answered = false;
     };
     connect({});
