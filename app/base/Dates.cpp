@@ -15,8 +15,8 @@ QDateTime parseDate(const QString& text, const QString& pattern) {
 }
 
 QDateTime dateFromSeconds(Number seconds) {
-    constexpr double farthest = 1e14;
-    if (!seconds.isSet() || std::abs(seconds.toDouble()) > farthest)
+    constexpr double Farthest = 1e14;
+    if (!seconds.isSet() || std::abs(seconds.toDouble()) > Farthest)
         return {};
     return QDateTime::fromMSecsSinceEpoch(std::llround(seconds.toDouble() * 1000));
 }

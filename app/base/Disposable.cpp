@@ -59,11 +59,11 @@ void Disposable::dispose() {
 }
 
 DisposeBag& DisposeBag::of(QObject& object) {
-    static constexpr const char* property = "_mirovoDisposeBag";
-    auto bag = object.property(property).value<std::shared_ptr<DisposeBag>>();
+    static constexpr const char* Property = "_mirovoDisposeBag";
+    auto bag = object.property(Property).value<std::shared_ptr<DisposeBag>>();
     if (!bag) {
         bag = std::make_shared<DisposeBag>();
-        object.setProperty(property, QVariant::fromValue(bag));
+        object.setProperty(Property, QVariant::fromValue(bag));
         // Emptied before the object's children go, which may send as they do.
         QObject::connect(&object, &QObject::destroyed, [bag] { bag->clear(); });
     }

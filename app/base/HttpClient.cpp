@@ -81,7 +81,7 @@ Signal<HttpResponse> HttpClient::post(const QString& path, const Parameters& par
 }
 
 Signal<QByteArray> fetchBytes(const QUrl& url) {
-    return http::transfer({"GET", url, HttpClient::defaultTimeout}).map([](const http::Reply& reply) {
+    return http::transfer({"GET", url, HttpClient::DefaultTimeout}).map([](const http::Reply& reply) {
         return reply.body;
     });
 }

@@ -36,7 +36,7 @@ public:
     /// Each file with the name of its form field.
     using Files = std::vector<std::pair<QString, UploadFileInfo>>;
 
-    static constexpr std::chrono::milliseconds defaultTimeout = std::chrono::seconds(60);
+    static constexpr std::chrono::milliseconds DefaultTimeout = std::chrono::seconds(60);
 
     /// Paths are resolved against `baseUrl`; without one they must be whole addresses.
     explicit HttpClient(const QUrl& baseUrl = {}) { setBaseUrl(baseUrl); }
@@ -57,7 +57,7 @@ public:
 private:
     QUrl _baseUrl;
     QStringList _contentTypes{"application/json", "text/json", "text/javascript"};
-    std::chrono::milliseconds _timeout = defaultTimeout;
+    std::chrono::milliseconds _timeout = DefaultTimeout;
 };
 
 /// The bytes at an http or https address, of whatever type; any other address fails, also behind a redirect.

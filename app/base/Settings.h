@@ -9,16 +9,16 @@ namespace mirovo {
 class Settings {
 public:
     /// Of the service's API and its web pages; http or https.
-    static constexpr auto apiBaseUrl = "api.base_url";
-    static constexpr auto rtcAppKey = "rtc.app_key";
+    static constexpr auto ApiBaseUrl = "api.base_url";
+    static constexpr auto RtcAppKey = "rtc.app_key";
     /// The real-time cloud's entry, as "sudp:host:9851".
-    static constexpr auto rtcServer = "rtc.server";
-    static constexpr auto weChatAppId = "wechat.app_id";
-    static constexpr auto weChatAppSecret = "wechat.app_secret";
-    static constexpr auto weiboAppKey = "weibo.app_key";
-    static constexpr auto weiboRedirectUri = "weibo.redirect_uri";
-    static constexpr auto pushApiKey = "push.api_key";
-    static constexpr auto analyticsAppKey = "analytics.app_key";
+    static constexpr auto RtcServer = "rtc.server";
+    static constexpr auto WeChatAppId = "wechat.app_id";
+    static constexpr auto WeChatAppSecret = "wechat.app_secret";
+    static constexpr auto WeiboAppKey = "weibo.app_key";
+    static constexpr auto WeiboRedirectUri = "weibo.redirect_uri";
+    static constexpr auto PushApiKey = "push.api_key";
+    static constexpr auto AnalyticsAppKey = "analytics.app_key";
 
     static QString value(const QString& key);
 

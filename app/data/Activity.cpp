@@ -6,7 +6,7 @@
 namespace mirovo {
 
 Fields Activity::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Activity::activityId>("id"),
         field<&Activity::userId>("user_id"),
         field<&Activity::username>("user_name"),
@@ -28,7 +28,7 @@ Fields Activity::fields() const {
         field<&Activity::aimType>("type"),
         field<&Activity::activityJoinType>("is_join"),
     };
-    return table;
+    return Table;
 }
 
 ActivityPhase Activity::activityType() const {

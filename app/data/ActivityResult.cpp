@@ -5,13 +5,13 @@
 namespace mirovo {
 
 Fields ActivityResult::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&ActivityResult::activityId>("id"),
         field<&ActivityResult::involved>("user_counts"),
         field<&ActivityResult::endTime>("end_time"),
         field<&ActivityResult::luckyList>("wins"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<ActivityResult>> ActivityResult::activityResult(const QString& activityId) {

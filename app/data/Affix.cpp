@@ -12,9 +12,9 @@ namespace mirovo {
 namespace {
 
 Result<UploadFileInfo> fileOf(const QImage& image) {
-    constexpr int quality = 70;
+    constexpr int Quality = 70;
     QBuffer jpeg;
-    if (!image.save(&jpeg, "JPEG", quality))
+    if (!image.save(&jpeg, "JPEG", Quality))
         return XKNetworkManager::makeInvalidParameterError();
     return UploadFileInfo{jpeg.data(), QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() + ".jpg",
                           "image/jpeg"};
@@ -23,13 +23,13 @@ Result<UploadFileInfo> fileOf(const QImage& image) {
 } // namespace
 
 Fields Affix::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Affix::affixId>("id"),
         field<&Affix::affixType>("type"),
         field<&Affix::url>("upfile"),
         field<&Affix::name>("name"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<Affix>> Affix::uploadImage(const QImage& image, UploadType type) {

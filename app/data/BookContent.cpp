@@ -5,7 +5,7 @@
 namespace mirovo {
 
 Fields BookContent::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&BookContent::topicId>("topic_id"),   field<&BookContent::topicTitile>("title"),
         field<&BookContent::sellerId>("seller_id"), field<&BookContent::buyerId>("buyer_id"),
         field<&BookContent::expectTime>("time"),    field<&BookContent::timeLegth>("length"),
@@ -13,7 +13,7 @@ Fields BookContent::fields() const {
         field<&BookContent::avatar>("upfile"),      field<&BookContent::name>("name"),
         field<&BookContent::topic>("topic"),        field<&BookContent::times>("times"),
     };
-    return table;
+    return Table;
 }
 
 } // namespace mirovo

@@ -5,7 +5,7 @@
 namespace mirovo {
 
 Fields BookTimes::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&BookTimes::timeID>("id"),
         field<&BookTimes::userID>("user_id"),
         field<&BookTimes::topicID>("topic_id"),
@@ -20,7 +20,7 @@ Fields BookTimes::fields() const {
         field<&BookTimes::length>("length"),
         field<&BookTimes::price>("price"),
     };
-    return table;
+    return Table;
 }
 
 } // namespace mirovo

@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields City::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&City::name>("name"),
         required<&City::areaMuArr>("area"),
     };
-    return table;
+    return Table;
 }
 
 } // namespace mirovo

@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields CityModel::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&CityModel::cityId>("id"),
         field<&CityModel::name>("name"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<CityModel>> CityModel::cityListWithProvinceId(const QString& provinceId) {

@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields Comment::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Comment::commentId>("id"),        field<&Comment::star>("star"), field<&Comment::content>("content"),
         field<&Comment::createTime>("create_time"), field<&Comment::user>("user"),
     };
-    return table;
+    return Table;
 }
 
 } // namespace mirovo

@@ -5,12 +5,12 @@
 namespace mirovo {
 
 Fields Dynamic::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Dynamic::status>("type"), field<&Dynamic::createTime>("create_time"),
         field<&Dynamic::user>("user"),   field<&Dynamic::opinion>("comment"),
         field<&Dynamic::topic>("topic"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<Dynamic>> Dynamic::dynamicListWithPageNum(int pageNum) {

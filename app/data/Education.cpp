@@ -5,13 +5,13 @@
 namespace mirovo {
 
 Fields Education::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Education::educationId>("id"),      field<&Education::userId>("user_id"),
         field<&Education::college>("school"),         field<&Education::academy>("departments"),
         field<&Education::degree>("record"),          field<&Education::educationTime>("time"),
         field<&Education::createTime>("create_time"), field<&Education::updateTime>("update_time"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<Education>> Education::addEducationWithCollege(const QString& college, const QString& academy,

@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields Focus::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Focus::focusId>("id"), required<&Focus::title>("title"), required<&Focus::photoUrl>("upfile"),
         required<&Focus::link>("link"),  required<&Focus::type>("type"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<Focus>> Focus::focus() {

@@ -5,7 +5,7 @@
 namespace mirovo {
 
 Fields Job::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Job::jobId>("id"),
         field<&Job::userId>("user_id"),
         field<&Job::company>("company"),
@@ -14,7 +14,7 @@ Fields Job::fields() const {
         field<&Job::createTime>("create_time"),
         field<&Job::updateTime>("update_time"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<Job>> Job::addJobWithCompany(const QString& company, const QString& role, const QString& jobTime) {

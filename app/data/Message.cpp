@@ -5,7 +5,7 @@
 namespace mirovo {
 
 Fields Message::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Message::messageId>("qid"),
         field<&Message::userId>("user_id"),
         field<&Message::createTime>("create_time"),
@@ -15,7 +15,7 @@ Fields Message::fields() const {
         field<&Message::messageStatus>("status_bespeak"),
         field<&Message::bookContent>("content"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Message::Listing> Message::messageListWithPageNum(int pageNum) {

@@ -21,10 +21,10 @@ class ViewController;
 enum class ConferenceProgress { Reenter = 0, Minimised = 1, Leave = 2 };
 
 struct WeChatPayResponse {
-    static constexpr int paid = 0;
-    static constexpr int cancelled = -2;
+    static constexpr int Paid = 0;
+    static constexpr int Cancelled = -2;
 
-    int errCode = paid;
+    int errCode = Paid;
 };
 
 /// The app's login and room state, its app-wide events, and the slots through which rows reach the screen on display.

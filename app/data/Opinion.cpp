@@ -5,7 +5,7 @@
 namespace mirovo {
 
 Fields Opinion::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Opinion::opinionId>("id"),
         field<&Opinion::userId>("user_id"),
         field<&Opinion::sellerId>("seller_id"),
@@ -18,7 +18,7 @@ Fields Opinion::fields() const {
         field<&Opinion::createTime>("create_time"),
         field<&Opinion::updateTime>("update_time"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<Opinion>> Opinion::shareOpinionWithOrderNO(const QString& orderNO, int star, const QString& content) {

@@ -6,7 +6,7 @@
 namespace mirovo {
 
 Fields Order::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Order::orderId>("id"),
         field<&Order::scheduleId>("time_id"),
         field<&Order::scheduleTime>("time_time"),
@@ -28,7 +28,7 @@ Fields Order::fields() const {
         field<&Order::nickName>("nick_name"),
         field<&Order::upfile>("upfile"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<Order>> Order::ordersWithPageNum(int pageNum) {

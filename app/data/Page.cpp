@@ -5,12 +5,12 @@
 namespace mirovo {
 
 Fields Page::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Page::currentPage>("currentPage"),
         required<&Page::totalPages>("pageCount"),
         required<&Page::totalItems>("itemCount"),
     };
-    return table;
+    return Table;
 }
 
 std::optional<int> Page::nextPageNum() const {

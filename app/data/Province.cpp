@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields Province::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Province::name>("name"),
         field<&Province::cityMuArr>("city"),
     };
-    return table;
+    return Table;
 }
 
 } // namespace mirovo

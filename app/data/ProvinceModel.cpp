@@ -5,12 +5,12 @@
 namespace mirovo {
 
 Fields ProvinceModel::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&ProvinceModel::provinceId>("id"),
         field<&ProvinceModel::name>("name"),
         field<&ProvinceModel::citys>("citys"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<ProvinceModel>> ProvinceModel::provinceList() {

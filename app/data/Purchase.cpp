@@ -5,7 +5,7 @@
 namespace mirovo {
 
 Fields Purchase::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Purchase::purchaseTopicId>("topic_id"),
         field<&Purchase::sellerId>("seller_id"),
         field<&Purchase::timeId>("time_id"),
@@ -21,7 +21,7 @@ Fields Purchase::fields() const {
         field<&Purchase::isCancel>("is_cancel"),
         field<&Purchase::type>("type"),
     };
-    return table;
+    return Table;
 }
 
 } // namespace mirovo

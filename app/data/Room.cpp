@@ -5,12 +5,12 @@
 namespace mirovo {
 
 Fields Room::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Room::live>("live"),     field<&Room::title>("title"),     field<&Room::password>("password"),
         field<&Room::now>("now"),       field<&Room::publish>("publish"), field<&Room::type>("type"),
         field<&Room::timeInfo>("time"), field<&Room::user>("user"),       field<&Room::buyer>("buyer"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<Room>> Room::roomInfo(const QString& orderId) {

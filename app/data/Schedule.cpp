@@ -6,7 +6,7 @@
 namespace mirovo {
 
 Fields Schedule::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Schedule::scheduleId>("id"),
         field<&Schedule::userId>("user_id"),
         field<&Schedule::topicId>("topic_id"),
@@ -25,7 +25,7 @@ Fields Schedule::fields() const {
         field<&Schedule::actionDuration>("video_length"),
         field<&Schedule::pauseDuration>("pause_length"),
     };
-    return table;
+    return Table;
 }
 
 bool Schedule::isPaused() const {

@@ -5,13 +5,13 @@
 namespace mirovo {
 
 Fields SearchDynamic::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&SearchDynamic::userId>("user_id"),       field<&SearchDynamic::upfile>("upfile"),
         field<&SearchDynamic::userName>("name"),        field<&SearchDynamic::classId>("class_id"),
         field<&SearchDynamic::className>("class_name"), field<&SearchDynamic::aboutMe>("abount_me"),
         field<&SearchDynamic::topic>("topic"),
     };
-    return table;
+    return Table;
 }
 
 Signal<SearchDynamic::Listing> SearchDynamic::searchWithKeyword(const QString& keyword, int pageNum) {

@@ -8,32 +8,32 @@ namespace mirovo {
 
 namespace {
 
-constexpr auto userIdKey = "defaultUserId";
-constexpr auto tokenKey = "defaultToken";
+constexpr auto UserIdKey = "defaultUserId";
+constexpr auto TokenKey = "defaultToken";
 
 } // namespace
 
 bool StoredLogin::exists() {
-    return UserDefaults::contains(userIdKey);
+    return UserDefaults::contains(UserIdKey);
 }
 
 Ref<User> StoredLogin::load() {
     if (!exists())
         return nullptr;
     auto user = std::make_shared<User>();
-    user->userId = UserDefaults::value(userIdKey).toString();
-    user->token = SecretStore::value(tokenKey);
+    user->userId = UserDefaults::value(UserIdKey).toString();
+    user->token = SecretStore::value(TokenKey);
     return user;
 }
 
 void StoredLogin::save(const User& user) {
-    SecretStore::setValue(tokenKey, user.token());
-    UserDefaults::setValue(userIdKey, user.userId());
+    SecretStore::setValue(TokenKey, user.token());
+    UserDefaults::setValue(UserIdKey, user.userId());
 }
 
 void StoredLogin::clear() {
-    UserDefaults::remove(userIdKey);
-    SecretStore::remove(tokenKey);
+    UserDefaults::remove(UserIdKey);
+    SecretStore::remove(TokenKey);
 }
 
 } // namespace mirovo

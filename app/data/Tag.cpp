@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields Tag::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         required<&Tag::tagId>("id"),
         required<&Tag::name>("name"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<Tag>> Tag::addTagWithName(const QString& name) {

@@ -30,7 +30,7 @@ Result<Refs<Purchase>> meetingsOf(const QJsonValue& payload) {
 } // namespace
 
 Fields Topic::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Topic::topicId>("id"),
         field<&Topic::userId>("user_id"),
         field<&Topic::title>("title"),
@@ -53,7 +53,7 @@ Fields Topic::fields() const {
         field<&Topic::schedules>("times"),
         field<&Topic::affixs>("upfiles"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<Topic>> Topic::recommendTopicsWithPageNum(int pageNum) {

@@ -5,11 +5,11 @@
 namespace mirovo {
 
 Fields Trade::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&Trade::user>("user"),
         field<&Trade::topic>("topic"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Trade::Listing> Trade::tradeSpecies(qint64 classId, int pageNum) {

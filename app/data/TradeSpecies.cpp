@@ -5,12 +5,12 @@
 namespace mirovo {
 
 Fields TradeSpecies::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&TradeSpecies::speciesId>("id"),     field<&TradeSpecies::name>("name"),
         field<&TradeSpecies::iconUrl>("upfile"),   field<&TradeSpecies::currentId>("current_id"),
         field<&TradeSpecies::speciesList>("list"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Refs<TradeSpecies>> TradeSpecies::tradeBaseList() {

@@ -10,7 +10,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr auto shownWelcomeKey = "shownWelcome";
+constexpr auto ShownWelcomeKey = "shownWelcome";
 
 Result<Ref<User>> identified(const Ref<User>& user) {
     if (user->userId().isEmpty() || user->token().isEmpty())
@@ -70,7 +70,7 @@ api::Payload profileIn(const api::Payload& answer) {
 } // namespace
 
 Fields User::fields() const {
-    static constexpr Field table[] = {
+    static constexpr Field Table[] = {
         field<&User::userId>("user_id"),
         field<&User::toUserId>("id"),
         field<&User::telephone>("telephone"),
@@ -121,7 +121,7 @@ Fields User::fields() const {
         field<&User::jobs>("jobs"),
         field<&User::educations>("edus"),
     };
-    return table;
+    return Table;
 }
 
 Signal<Ref<User>> User::loginWithUsername(const QString& phone, const QString& password, const QString& pushId) {
@@ -158,11 +158,11 @@ bool User::isAuth() {
 }
 
 bool User::isShownWelcome() {
-    return UserDefaults::contains(shownWelcomeKey);
+    return UserDefaults::contains(ShownWelcomeKey);
 }
 
 void User::setShownWelcome() {
-    UserDefaults::setValue(shownWelcomeKey, true);
+    UserDefaults::setValue(ShownWelcomeKey, true);
 }
 
 Signal<bool> User::requestCaptchaWithPhone(const QString& phone, CaptchaType type) {

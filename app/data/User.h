@@ -68,7 +68,7 @@ public:
     Property<Refs<Education>> educations;
 
     /// The `sexType` that leaves the sex as it is.
-    static constexpr int sexUnchanged = 2;
+    static constexpr int SexUnchanged = 2;
 
     // Each of these three makes the new user `ModelCenter`'s, logs the real-time stack in and stores the login, then
     // delivers. The first two go on to send true on `loginSignal`; after a social login the screen does that.

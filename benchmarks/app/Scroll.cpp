@@ -14,9 +14,9 @@ namespace mirovo {
 
 namespace {
 
-constexpr int rowCount = 1000;
+constexpr int RowCount = 1000;
 /// A brisk fling: 3,750 points a second.
-constexpr int pointsPerFrame = 60;
+constexpr int PointsPerFrame = 60;
 
 int picturesShown = 0;
 
@@ -42,7 +42,7 @@ void measureScroll(const QUrl& service) {
     Window window;
     const auto list = loadFromNibFile<StaticTableViewController>();
     window.setRootViewController(std::make_shared<NavigationController>(list));
-    for (int number = 1; number <= rowCount; ++number) {
+    for (int number = 1; number <= RowCount; ++number) {
         const QString avatar = service.resolved(peers::sample::avatarPath(number, number % 2)).toString();
         list->dataSource()->addObject(NINibCellObject::objectWithNib("PersonCell", std::pair(number, avatar)));
     }
@@ -51,9 +51,9 @@ void measureScroll(const QUrl& service) {
 
     std::vector<double> frames;
     for (TableView& table = *list->tableView; table.contentOffset() < table.maxContentOffset();) {
-        const auto nextFrame = std::chrono::steady_clock::now() + Animation::frame;
+        const auto nextFrame = std::chrono::steady_clock::now() + Animation::Frame;
         const bench::Stopwatch stopwatch;
-        table.setContentOffset(table.contentOffset() + pointsPerFrame);
+        table.setContentOffset(table.contentOffset() + PointsPerFrame);
         QApplication::processEvents();
         QApplication::sendPostedEvents();
         QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

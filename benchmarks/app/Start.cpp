@@ -14,7 +14,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr int starts = 9;
+constexpr int Starts = 9;
 
 double residentMegabytes() {
     QFile status("/proc/self/status");
@@ -59,10 +59,10 @@ int runAndReportStart() {
 
 void measureStart() {
     std::vector<double> firstScreen, tabs, memory;
-    for (int start = 0; start < starts; ++start) {
+    for (int start = 0; start < Starts; ++start) {
         QProcess app;
         const bench::Stopwatch stopwatch;
-        app.start(QCoreApplication::applicationFilePath(), {beTheApp.data()});
+        app.start(QCoreApplication::applicationFilePath(), {BeTheApp.data()});
         nextLine(app);
         firstScreen.push_back(stopwatch.milliseconds());
         memory.push_back(nextLine(app).toDouble());

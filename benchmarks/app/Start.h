@@ -5,7 +5,7 @@
 namespace mirovo {
 
 /// The argument that makes this program the app whose start is measured.
-inline constexpr std::string_view beTheApp = "--be-the-app";
+inline constexpr std::string_view BeTheApp = "--be-the-app";
 
 /// Runs the app, and prints a line at its first painted screen, and one with its memory when the tabs are painted.
 int runAndReportStart();

@@ -11,7 +11,7 @@ using namespace mirovo;
 
 namespace {
 
-constexpr int topicsOnPage = 100;
+constexpr int TopicsOnPage = 100;
 
 void check(bool holds, const char* what) {
     if (!holds)
@@ -27,7 +27,7 @@ QByteArray answerWithTopics() {
     const QJsonArray sample = envelope["RESPONSE_INFO"].toObject()["list"].toArray();
     check(!sample.isEmpty(), "the service has no topics");
     QJsonArray list;
-    while (list.size() < topicsOnPage)
+    while (list.size() < TopicsOnPage)
         list.append(sample[list.size() % sample.size()]);
     envelope["RESPONSE_INFO"] = QJsonObject{{"list", list}};
     return QJsonDocument(envelope).toJson(QJsonDocument::Compact);
@@ -43,7 +43,7 @@ void measurePage() {
             .tryMap([](const QJsonValue& payload) { return mapModels<Topic>(payload["list"]); })
             .start([&](const Refs<Topic>& page) { topics = page; });
         milliseconds.push_back(watch.milliseconds());
-        check(topics.size() == topicsOnPage && topics.back()->user(), "the page did not map");
+        check(topics.size() == TopicsOnPage && topics.back()->user(), "the page did not map");
     }
     bench::report("data.page_of_100_topics.size", double(bytes.size()) / 1024, "KiB");
     bench::report("data.page_of_100_topics.median", bench::percentile(milliseconds, 0.5), "ms");
@@ -52,7 +52,7 @@ void measurePage() {
 
 /// A subject, three operators and a subscriber.
 void measureChain() {
-    constexpr int values = 2'000'000;
+    constexpr int Values = 2'000'000;
     Subject<int> source;
     int delivered = 0;
     const Disposable chain = source.map([](int value) { return value * 2; })
@@ -60,10 +60,10 @@ void measureChain() {
                                  .distinct()
                                  .listen([&] { ++delivered; });
     const bench::Stopwatch watch;
-    for (int value = 0; value < values; ++value)
+    for (int value = 0; value < Values; ++value)
         source.send(value);
-    bench::report("data.signal_chain.per_value", watch.microseconds() * 1000 / values, "ns");
-    check(delivered == values, "the chain lost values");
+    bench::report("data.signal_chain.per_value", watch.microseconds() * 1000 / Values, "ns");
+    check(delivered == Values, "the chain lost values");
 }
 
 } // namespace

@@ -106,8 +106,8 @@ Figures measureBareSockets() {
 /// A client with one connected session.
 struct Party {
     Party(const peers::Cloud& cloud, const peers::MediaEndpoint& endpoint)
-        : client(Client::Client::create(cloud.accessEntry(), peers::Cloud::kAppKey,
-                                        makeHandle<Client::ClientListener>())) {
+        : client(
+              Client::Client::create(cloud.accessEntry(), peers::Cloud::AppKey, makeHandle<Client::ClientListener>())) {
         session->connect(endpoint.objectId(), "", {}, {});
     }
     ~Party() { client->close(); }

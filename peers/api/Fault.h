@@ -10,7 +10,7 @@ namespace peers {
 /// A way for the service to misbehave. A held or delayed request takes effect when it arrives and only its answer
 /// waits; under every other fault the request changes nothing.
 struct Fault {
-    static Fault refuse(const QString& tips, int status = envelope::kRefused) {
+    static Fault refuse(const QString& tips, int status = envelope::Refused) {
         return answer(envelope::refusal(tips, status));
     }
     static Fault expiredLogin() { return answer(envelope::expiredLogin()); }

@@ -10,9 +10,9 @@
 namespace peers {
 namespace {
 
-constexpr const char* kLoopback = "127.0.0.1";
-constexpr size_t kLargestBody = 32 << 20;
-constexpr time_t kPatienceSeconds = 60;
+constexpr const char* Loopback = "127.0.0.1";
+constexpr size_t LargestBody = 32 << 20;
+constexpr time_t PatienceSeconds = 60;
 
 class ThreadPerTask : public httplib::TaskQueue {
 public:
@@ -104,7 +104,7 @@ class HttpListener::Server : public httplib::Server {
 public:
     Server() {
         new_task_queue = [] { return new ThreadPerTask; };
-        set_payload_max_length(kLargestBody);
+        set_payload_max_length(LargestBody);
         set_tcp_nodelay(true);
         // In place of the default, SO_REUSEPORT, with which two servers would share a port unawares.
         set_socket_options([](socket_t socket) {
@@ -115,8 +115,8 @@ public:
 
     int bind(int port) {
         if (port == 0)
-            port = bind_to_any_port(kLoopback);
-        else if (!bind_to_port(kLoopback, port))
+            port = bind_to_any_port(Loopback);
+        else if (!bind_to_port(Loopback, port))
             port = -1;
         // The library's backlog of five is less than one screen asks for at once.
         if (port < 0 || ::listen(svr_sock_, SOMAXCONN) != 0)
@@ -139,8 +139,8 @@ private:
             return process_request(stream, true, closed,
                                    [](auto& request) { request.headers.erase("Accept-Encoding"); });
         };
-        const bool served = admit(socket) && httplib::detail::process_client_socket(socket, kPatienceSeconds, 0,
-                                                                                    kPatienceSeconds, 0, serve);
+        const bool served = admit(socket) && httplib::detail::process_client_socket(socket, PatienceSeconds, 0,
+                                                                                    PatienceSeconds, 0, serve);
         const std::lock_guard lock(_mutex);
         _open.erase(socket);
         ::close(socket);
@@ -165,7 +165,7 @@ HttpListener::~HttpListener() {
 }
 
 QString HttpListener::baseUrl() const {
-    return QString("http://%1:%2/").arg(kLoopback).arg(_port);
+    return QString("http://%1:%2/").arg(Loopback).arg(_port);
 }
 
 void HttpListener::start(const Handler& handler) {

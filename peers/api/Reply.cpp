@@ -5,8 +5,8 @@
 namespace peers::envelope {
 namespace {
 
-constexpr int kSuccess = 100;
-constexpr int kExpiredLogin = 108;
+constexpr int Success = 100;
+constexpr int ExpiredLogin = 108;
 
 Reply wrap(int status, const QString& tips, const QJsonObject& payload = {}) {
     const QJsonObject body{{"RESPONSE_STATUS", status}, {"Tips", tips}, {"RESPONSE_INFO", payload}};
@@ -16,7 +16,7 @@ Reply wrap(int status, const QString& tips, const QJsonObject& payload = {}) {
 } // namespace
 
 Reply success(const QJsonObject& payload) {
-    return wrap(kSuccess, "成功", payload);
+    return wrap(Success, "成功", payload);
 }
 
 Reply refusal(const QString& tips, int status) {
@@ -24,7 +24,7 @@ Reply refusal(const QString& tips, int status) {
 }
 
 Reply expiredLogin() {
-    return wrap(kExpiredLogin, "登录已过期，请重新登录");
+    return wrap(ExpiredLogin, "登录已过期，请重新登录");
 }
 
 } // namespace peers::envelope

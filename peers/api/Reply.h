@@ -17,10 +17,10 @@ struct Reply {
 /// The service's envelope around the three ways in which a call ends.
 namespace envelope {
 
-inline constexpr int kRefused = 101;
+inline constexpr int Refused = 101;
 
 Reply success(const QJsonObject& payload);
-Reply refusal(const QString& tips, int status = kRefused);
+Reply refusal(const QString& tips, int status = Refused);
 Reply expiredLogin();
 
 } // namespace envelope

@@ -22,7 +22,7 @@ Handle<Application> startApplication(const String& protocol) {
 } // namespace
 
 Cloud::Cloud(const Options& options)
-    : _application(startApplication(options.protocol)), _state(makeHandle<CloudState>(kDomain)),
+    : _application(startApplication(options.protocol)), _state(makeHandle<CloudState>(Domain)),
       _mischief(makeHandle<Mischief>()) {
     try {
         _application->addScheduler(_state);
@@ -77,11 +77,11 @@ void Cloud::openRouters(int count) {
 
 void Cloud::openEntry(StrStrMap configs) {
     const Handle<Gate> gate = openGate("Entry");
-    configs.insert({{"DomainId", kDomainId}, {"AppId", kAppId}, {"UserEntry", gate->idOf("#UserEntry")}});
+    configs.insert({{"DomainId", DomainId}, {"AppId", AppId}, {"UserEntry", gate->idOf("#UserEntry")}});
     StrVec routers;
     for (const Handle<Gate>& router : _routers)
         routers.push_back(router->idOf("AccessRouter"));
-    gate->add("AccessEntry", makeAccessEntry(kAppKey, kDomain, configs, routers), Gate::Open);
+    gate->add("AccessEntry", makeAccessEntry(AppKey, Domain, configs, routers), Gate::Open);
     gate->add("#UserEntry", makeUserEntry(_state), Gate::Open);
     _accessEntry = gate->idOf("AccessEntry");
 }
@@ -98,7 +98,7 @@ void Cloud::addObject(const String& name, const Handle<ObjectServer>& server) {
 
 String Cloud::createAccount(const String& userName, const String& password) {
     const std::lock_guard lock(_state->mutex);
-    const CloudAccount* account = _state->createAccount({{kUserName, userName}}, password);
+    const CloudAccount* account = _state->createAccount({{UserName, userName}}, password);
     return account ? account->userId : String();
 }
 

@@ -20,8 +20,8 @@ struct CloudState;
 /// An `account` is written as a client would write it: "ann", "username:ann" or "[username:ann@<domain>]".
 class Cloud {
 public:
-    static constexpr const char* kAppKey = "mirovo-loopback";
-    static constexpr const char* kDomain = "loopback.mirovo";
+    static constexpr const char* AppKey = "mirovo-loopback";
+    static constexpr const char* Domain = "loopback.mirovo";
 
     struct Options {
         int routers = 1;

@@ -43,12 +43,12 @@ void serveUntilSignalled(quint16 port) {
     const peers::Cloud cloud;
     say("api.base_url=" + api.baseUrl().toString());
     say("rtc.server=" + QString::fromStdString(cloud.serverAddress().str()));
-    say(QString("rtc.app_key=") + peers::Cloud::kAppKey);
+    say(QString("rtc.app_key=") + peers::Cloud::AppKey);
     say("");
-    introduce("Host", peers::sample::kHost);
-    say(QString("Host's withdrawal password: ") + peers::sample::kHostPayPassword);
-    introduce("Guest", peers::sample::kGuest);
-    introduce("Newcomer without a profile", peers::sample::kNewcomer);
+    introduce("Host", peers::sample::Host);
+    say(QString("Host's withdrawal password: ") + peers::sample::HostPayPassword);
+    introduce("Guest", peers::sample::Guest);
+    introduce("Newcomer without a profile", peers::sample::Newcomer);
 
     int received = 0;
     sigwait(&endings, &received);

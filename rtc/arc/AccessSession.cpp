@@ -8,8 +8,8 @@ namespace rtc::arc {
 namespace {
 
 const char* nameOf(ARC_AC_STATE state) {
-    constexpr const char* names[] = {"DISCONNING", "IDLE", "CONNING", "RECONNING", "CONNED"};
-    return names[state - ARC_AC_DISCONNING];
+    constexpr const char* Names[] = {"DISCONNING", "IDLE", "CONNING", "RECONNING", "CONNED"};
+    return Names[state - ARC_AC_DISCONNING];
 }
 
 ARC_AC_REASON reasonOfFailure(int clientReason) {

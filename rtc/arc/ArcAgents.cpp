@@ -35,15 +35,15 @@ Handle<ObjectAgent> rtc::arc::createAgent(uint32_t id, std::string_view name) {
         Arc_LogInfoStr("AcGetAgent invalid %u.", id);
         return nullptr;
     }
-    const String ending = id == kArcGroup.id ? session->userId() : id == kArcRoom.id ? String(name) : String();
-    if (id == kArcGroup.id && ending.empty()) {
+    const String ending = id == ArcGroup.id ? session->userId() : id == ArcRoom.id ? String(name) : String();
+    if (id == ArcGroup.id && ending.empty()) {
         Arc_LogErrStr("AcGetAgent no uid.");
         return nullptr;
     }
 
     Client::Client& client = *session->client();
     const Handle<ObjectAgent> agent =
-        id == kArcUserEntry.id ? userEntryAgent(client) : client.createAgent(String(ObjectNames[id]) + ending);
+        id == ArcUserEntry.id ? userEntryAgent(client) : client.createAgent(String(ObjectNames[id]) + ending);
     if (agent)
         Arc_LogInfoStr("AcGetAgent %u %p.", id, static_cast<void*>(agent.get()));
     else
@@ -59,6 +59,6 @@ void Arc_AcPutAgent(uint32_t id, const Common::Agent& agent) {
         Arc_LogInfoStr("AcPutAgent no client.");
     else if (id >= std::size(ObjectNames))
         Arc_LogInfoStr("AcPuttAgent invalid %u.", id);
-    else if (id != kArcUserEntry.id)
+    else if (id != ArcUserEntry.id)
         session->client()->removeAgent(agent.objectAgent());
 }

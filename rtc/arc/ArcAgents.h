@@ -8,7 +8,7 @@
 
 // The cloud's services, as the access session's client reaches them. With the service's own header included:
 //
-//     if (const auto rooms = Arc_AcGetAgent(kArcRoomEntry))
+//     if (const auto rooms = Arc_AcGetAgent(ArcRoomEntry))
 //         rooms->query(number, roomId, agent, props);
 //
 // The client keeps an agent on its current router and token only until it is given back, so whoever begins a call
@@ -33,19 +33,19 @@ struct ARC_SERVICE {
 };
 
 /// Needs no sign-in, only provisioning.
-inline constexpr ARC_SERVICE<rtc::User::UserEntryAgent> kArcUserEntry{0};
-inline constexpr ARC_SERVICE<rtc::User::UserAgent> kArcUser{1};
-inline constexpr ARC_SERVICE<Account::AccountEntryAgent> kArcAccountEntry{2};
-inline constexpr ARC_SERVICE<CallEx::CallServerExAgent> kArcCallServer{3};
-inline constexpr ARC_SERVICE<SipRouter::SipRouterAgent> kArcSipRouter{4};
-inline constexpr ARC_SERVICE<VYX::VYXEAgent> kArcRoomEntry{5};
-inline constexpr ARC_SERVICE<rtc::Message::MessageAgent> kArcMessage{6};
+inline constexpr ARC_SERVICE<rtc::User::UserEntryAgent> ArcUserEntry{0};
+inline constexpr ARC_SERVICE<rtc::User::UserAgent> ArcUser{1};
+inline constexpr ARC_SERVICE<Account::AccountEntryAgent> ArcAccountEntry{2};
+inline constexpr ARC_SERVICE<CallEx::CallServerExAgent> ArcCallServer{3};
+inline constexpr ARC_SERVICE<SipRouter::SipRouterAgent> ArcSipRouter{4};
+inline constexpr ARC_SERVICE<VYX::VYXEAgent> ArcRoomEntry{5};
+inline constexpr ARC_SERVICE<rtc::Message::MessageAgent> ArcMessage{6};
 /// Needs the room's agent name.
-inline constexpr ARC_SERVICE<VYX::VYXIAgent> kArcRoom{7};
-inline constexpr ARC_SERVICE<UserStorage::UserStoragePubAgent> kArcUserStorage{8};
+inline constexpr ARC_SERVICE<VYX::VYXIAgent> ArcRoom{7};
+inline constexpr ARC_SERVICE<UserStorage::UserStoragePubAgent> ArcUserStorage{8};
 /// That of the user who has signed in.
-inline constexpr ARC_SERVICE<Group::GroupAgent> kArcGroup{9};
-inline constexpr ARC_SERVICE<Status::StatusEntryAgent> kArcStatus{10};
+inline constexpr ARC_SERVICE<Group::GroupAgent> ArcGroup{9};
+inline constexpr ARC_SERVICE<Status::StatusEntryAgent> ArcStatus{10};
 
 /// Takes the agent off the client's list. An ARC_AGENT does this when it goes.
 void Arc_AcPutAgent(uint32_t id, const Common::Agent& agent);

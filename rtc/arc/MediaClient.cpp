@@ -14,8 +14,8 @@ constexpr int DefaultMaxKbps = 2000;
 } // namespace
 
 const char* nameOf(MediaState state) {
-    constexpr const char* names[] = {"IDLE", "CONNECTING", "CONNECTED"};
-    return names[int(state)];
+    constexpr const char* Names[] = {"IDLE", "CONNECTING", "CONNECTED"};
+    return Names[int(state)];
 }
 
 struct MediaClient::RudpParms final : Common::Shared, ARC_MC_RUDP_PARMS {

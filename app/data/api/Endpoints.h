@@ -7,19 +7,19 @@
 
 namespace mirovo::api {
 
-constexpr Parameter pushChannel = filled("channel_id").orElse("channel_id");
+constexpr Parameter PushChannel = filled("channel_id").orElse("channel_id");
 constexpr Constant clientSystem("client_system", "1");
 
 // clang-format off
 
 // Signing in
 constexpr Endpoint XKApiUserLogin{Post, Open, "api/user/login",
-    need("telephone"), need("password"), pushChannel, clientSystem};
+    need("telephone"), need("password"), PushChannel, clientSystem};
 constexpr Endpoint XKApiUserRegister{Post, Open, "api/user/register",
-    need("telephone"), need("password"), need("rep_password"), need("code"), pushChannel, with("type").unless("0"),
+    need("telephone"), need("password"), need("rep_password"), need("code"), PushChannel, with("type").unless("0"),
     filled("openid"), Constant("source", "AppStore"), clientSystem};
 constexpr Endpoint XKApiUserBindUser{Post, Open, "api/user/bind_user",
-    need("telephone"), need("password"), pushChannel, needNonZero("type"), need("openid"), clientSystem};
+    need("telephone"), need("password"), PushChannel, needNonZero("type"), need("openid"), clientSystem};
 constexpr Endpoint XKApiUserLogout{Post, Auth, "api/user/logout"};
 
 // SMS codes and passwords

@@ -9,14 +9,14 @@ namespace mirovo {
 
 namespace {
 
-constexpr qint64 statusSuccess = 100;
-constexpr qint64 statusInvalidToken = 108;
-constexpr auto cityId = "1";
+constexpr qint64 StatusSuccess = 100;
+constexpr qint64 StatusInvalidToken = 108;
+constexpr auto CityId = "1";
 
 } // namespace
 
 XKNetworkManager& XKNetworkManager::sharedInstance() {
-    static XKNetworkManager manager(Settings::value(Settings::apiBaseUrl));
+    static XKNetworkManager manager(Settings::value(Settings::ApiBaseUrl));
     return manager;
 }
 
@@ -38,7 +38,7 @@ QString XKNetworkManager::bindAuthWithApi(const QString& path, const QString& us
 }
 
 QString XKNetworkManager::bindCityWithApi(const QString& path) {
-    return path + "&city_id=" + cityId;
+    return path + "&city_id=" + CityId;
 }
 
 Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& response) {
@@ -47,9 +47,9 @@ Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& respo
         return Signal<QJsonValue>::fail(Error::serverFault());
 
     const qint64 status = numberOf(envelope["RESPONSE_STATUS"]).toInt64();
-    if (status == statusSuccess)
+    if (status == StatusSuccess)
         return Signal<QJsonValue>::just(envelope["RESPONSE_INFO"]);
-    if (status != statusInvalidToken)
+    if (status != StatusInvalidToken)
         return Signal<QJsonValue>::fail({textOf(envelope["Tips"]), status});
     ModelCenter::sharedCenter().tokenInvalidSignal.send();
     return Signal<QJsonValue>::empty();

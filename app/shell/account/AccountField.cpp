@@ -8,23 +8,23 @@ namespace mirovo {
 
 namespace {
 
-constexpr int rowHeight = 52;
-constexpr int iconWidth = 20;
-constexpr int iconGap = 9;
+constexpr int RowHeight = 52;
+constexpr int IconWidth = 20;
+constexpr int IconGap = 9;
 
 /// A Chinese font's bullet is a speck in the room of a whole character.
 QFont passwordFont() {
-    constexpr int pitch = 14;
+    constexpr int Pitch = 14;
     QFont font = theme::boldFont(18);
-    font.setLetterSpacing(QFont::AbsoluteSpacing, pitch - QFontMetricsF(font).horizontalAdvance(u'•'));
+    font.setLetterSpacing(QFont::AbsoluteSpacing, Pitch - QFontMetricsF(font).horizontalAdvance(u'•'));
     return font;
 }
 
 } // namespace
 
 AccountField::AccountField() {
-    setFixedHeight(rowHeight);
-    setTextMargins(iconWidth + iconGap, 0, 0, 0);
+    setFixedHeight(RowHeight);
+    setTextMargins(IconWidth + IconGap, 0, 0, 0);
     submitted().subscribe(this, [this] { focusNextChild(); });
     connect(this, &QLineEdit::textChanged, [this](const QString& text) {
         if (echoMode() == Password)
@@ -33,7 +33,7 @@ AccountField::AccountField() {
 }
 
 void AccountField::setIcon(const QImage& icon) {
-    _litIcon = tinted(icon, theme::accent);
+    _litIcon = tinted(icon, theme::Accent);
     change(_icon, icon);
 }
 
@@ -47,7 +47,7 @@ bool AccountField::setFormProperty(const FormProperty& property) {
 void AccountField::paintEvent(QPaintEvent* event) {
     TextField::paintEvent(event);
     QPainter painter(this);
-    drawImage(painter, {0, 0, iconWidth, height()}, hasFocus() ? _litIcon : _icon, ContentMode::Center);
+    drawImage(painter, {0, 0, IconWidth, height()}, hasFocus() ? _litIcon : _icon, ContentMode::Center);
 }
 
 MIROVO_REGISTER(AccountField);

@@ -6,8 +6,8 @@ namespace mirovo {
 
 namespace {
 
-constexpr QColor readyButton{10, 82, 157};
-constexpr QColor disabledItem{0xBB, 0xBB, 0xBB};
+constexpr QColor ReadyButton{10, 82, 157};
+constexpr QColor DisabledItem{0xBB, 0xBB, 0xBB};
 
 /// Where the view lies while the window is not moved.
 int restingTop(const QWidget& view) {
@@ -18,14 +18,14 @@ int restingTop(const QWidget& view) {
 
 void AccountScreen::bindSubmitButton(Button& button, const Signal<bool>& valid) {
     enableWhile(button, valid);
-    valid.subscribe(bag(), [&button](bool ready) { button.setBackgroundColor(ready ? readyButton : theme::disabled); });
+    valid.subscribe(bag(), [&button](bool ready) { button.setBackgroundColor(ready ? ReadyButton : theme::Disabled); });
 }
 
 Button& AccountScreen::addSubmitItem(const QString& name, const QString& title, const Signal<bool>& valid,
                                      std::function<void()> action) {
     Button& item = navigationBar().addRightButton(title, {}, std::move(action));
     item.setObjectName(name);
-    item.setTitleColor(disabledItem, Button::Disabled);
+    item.setTitleColor(DisabledItem, Button::Disabled);
     enableWhile(item, valid);
     return item;
 }
@@ -47,16 +47,16 @@ void AccountScreen::popToRoot() {
 
 void AccountScreen::keepAboveKeyboard(const QWidget& view) {
     _shiftForKeyboard = [&view](const QRect& keyboard) {
-        constexpr int gap = 10;
-        return std::min(0, keyboard.top() - (restingTop(view) + view.height()) - gap);
+        constexpr int Gap = 10;
+        return std::min(0, keyboard.top() - (restingTop(view) + view.height()) - Gap);
     };
 }
 
 void AccountScreen::liftOnSmallScreen(const QWidget& view) {
     _shiftForKeyboard = [&view](const QRect& keyboard) {
-        constexpr int top = 20;
-        const bool isSmall = screenSize().height() <= Window::smallestSize.height();
-        return isSmall ? std::max(top - restingTop(view), -keyboard.height()) : 0;
+        constexpr int Top = 20;
+        const bool isSmall = screenSize().height() <= Window::SmallestSize.height();
+        return isSmall ? std::max(Top - restingTop(view), -keyboard.height()) : 0;
     };
 }
 

@@ -9,14 +9,14 @@ namespace mirovo {
 
 namespace {
 
-constexpr int resendSeconds = 60;
+constexpr int ResendSeconds = 60;
 /// Room for the longest title, so that the row stands still while it counts.
-constexpr QSize buttonSize{98, theme::rowHeight};
+constexpr QSize ButtonSize{98, theme::RowHeight};
 
 QWidget* behindDivider(Button* button) {
     auto* divider = new View;
     divider->setFixedSize(1, 20);
-    divider->setBackgroundColor(theme::separator);
+    divider->setBackgroundColor(theme::Separator);
     auto* view = new View;
     auto* row = new QHBoxLayout(view);
     row->addWidget(divider);
@@ -32,9 +32,9 @@ CaptchaField::CaptchaField() {
     setInputMethodHints(Qt::ImhDigitsOnly);
     _button->setObjectName("captchaBtn");
     _button->setFontSize(14);
-    _button->setFixedSize(buttonSize);
+    _button->setFixedSize(ButtonSize);
     _button->setContentAlignment(Qt::AlignRight);
-    _button->setTitleColor(theme::hintText, Button::Disabled);
+    _button->setTitleColor(theme::HintText, Button::Disabled);
     setRightView(behindDivider(_button));
 }
 
@@ -64,7 +64,7 @@ void CaptchaField::countDown() {
         _button->setTitle("重获验证码", Button::Disabled);
         _countdownSubject.send(false);
     };
-    MainQueue::countdown(resendSeconds).onSuccess(finish).subscribe(_bag, [this](int seconds) {
+    MainQueue::countdown(ResendSeconds).onSuccess(finish).subscribe(_bag, [this](int seconds) {
         _button->setTitle(QString("重新发送(%1)").arg(seconds), Button::Disabled);
     });
 }

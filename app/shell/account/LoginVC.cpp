@@ -12,7 +12,7 @@ namespace mirovo {
 namespace {
 
 /// WeChat may never answer. An answer that comes after the overlay has gone still counts.
-constexpr auto longestWeChatOverlay = 10s;
+constexpr auto LongestWeChatOverlay = 10s;
 
 bool hasCompleteProfile(const User& user) {
     return !(user.nickName().isEmpty() && user.name().isEmpty()) && !user.avatar().isEmpty() &&
@@ -44,12 +44,12 @@ public:
 private:
     void viewDidLoad() override {
         navigationBar().setLeftButton({}, "icn_close", [this] { dismissViewController(); });
-        _phoneTextField->setLengthLimit(RegisterAndForgotVM::phoneLength);
+        _phoneTextField->setLengthLimit(RegisterAndForgotVM::PhoneLength);
         _viewModel.phone.bind(_phoneTextField->textSignal());
         _viewModel.password.bind(_passwordTextField->textSignal());
         bindSubmitButton(*_loginBtn, _viewModel.validLoginButtonSignal());
         // The first sight of the screen is not a grey one.
-        _loginBtn->setBackgroundColor(theme::accent);
+        _loginBtn->setBackgroundColor(theme::Accent);
         keepAboveKeyboard(*_loginBtn);
     }
 
@@ -62,32 +62,32 @@ private:
     }
 
     void wechatLoginAction() {
-        _weChatOverlay = whileLoading(MainQueue::interval(longestWeChatOverlay).first()).listen();
+        _weChatOverlay = whileLoading(MainQueue::interval(LongestWeChatOverlay).first()).listen();
         const auto authorised = [this](const QJsonObject& user) {
             _weChatOverlay.dispose();
             loginWith({SocialType::WeChat, user["openid"].toString(), user});
         };
         const auto failed = [this](const Error& error) {
             _weChatOverlay.dispose();
-            if (error.code != WeChatClass::cancelled && error.code != WeChatClass::refused)
+            if (error.code != WeChatClass::Cancelled && error.code != WeChatClass::Refused)
                 tellWhy(error);
         };
         _authorisation = WeChatClass::shared()
-                             .sendAuth(WeChatClass::userInfoScope, "123", Settings::value(Settings::weChatAppId), *this)
+                             .sendAuth(WeChatClass::UserInfoScope, "123", Settings::value(Settings::WeChatAppId), *this)
                              .listen(authorised, failed);
     }
 
     void sinaLoginAction() {
         _authorisation = SinaWeiboClass::shared()
-                             .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::weiboRedirectUri))
+                             .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::WeiboRedirectUri))
                              .listen([this](const WeiboAuthorization& answer) { weiboAnswered(answer); }, &tellWhy);
     }
 
     void weiboAnswered(const WeiboAuthorization& answer) {
         const QString userId = textOf(answer.user["userId"]);
-        if (answer.code == WeiboAuthorization::granted)
+        if (answer.code == WeiboAuthorization::Granted)
             _sinaDic = withWeChatSex(answer.user);
-        else if (answer.code != WeiboAuthorization::grantedWithoutProfile)
+        else if (answer.code != WeiboAuthorization::GrantedWithoutProfile)
             return;
         else if (textOf(_sinaDic.value("userId")) != userId)
             _sinaDic = {}; // It is another person's.

@@ -12,12 +12,12 @@ namespace mirovo {
 
 namespace {
 
-constexpr int avatarPixels = 210;
-constexpr auto uploadFailed = "上传头像失败";
+constexpr int AvatarPixels = 210;
+constexpr auto UploadFailed = "上传头像失败";
 
 QImage shrunk(const QImage& photo) {
-    const double side = avatarPixels / photo.devicePixelRatio();
-    return photo.height() > avatarPixels ? resizeWithinWidth(photo, side, side) : photo;
+    const double side = AvatarPixels / photo.devicePixelRatio();
+    return photo.height() > AvatarPixels ? resizeWithinWidth(photo, side, side) : photo;
 }
 
 void fetchCitiesIfMissing() {
@@ -81,7 +81,7 @@ void PerfectInformationVC::prefill() {
         const QImage picture = imageWithData(bytes);
         _viewModel.cameraData = picture.isNull() ? QByteArray() : bytes;
         if (!picture.isNull())
-            Affix::uploadImage(picture, UploadType::Avatar).start({}, alert(uploadFailed));
+            Affix::uploadImage(picture, UploadType::Avatar).start({}, alert(UploadFailed));
     };
     _socialAvatar = fetchBytes(QUrl(_userDic.value("headimgurl").toString())).listen(adopt, [adopt] { adopt({}); });
 }
@@ -116,14 +116,14 @@ void PerfectInformationVC::uploadAvatar(const QImage& photo) {
     // A social picture that is still on its way must not replace the user's own choice.
     _socialAvatar.dispose();
     const QImage avatar = shrunk(photo);
-    submit(Affix::uploadImage(avatar, UploadType::Avatar).onError(alert(uploadFailed)),
+    submit(Affix::uploadImage(avatar, UploadType::Avatar).onError(alert(UploadFailed)),
            [this, avatar] { _viewModel.setAvatar(avatar); });
 }
 
 void PerfectInformationVC::touchSexSelect() {
     hideKeyboard();
     askEither("男", "女").subscribe(bag(), [this](bool male) {
-        _viewModel.sex = male ? PerfectInformationVM::male : PerfectInformationVM::female;
+        _viewModel.sex = male ? PerfectInformationVM::Male : PerfectInformationVM::Female;
     });
 }
 

@@ -8,7 +8,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr auto notChosen = "请选择";
+constexpr auto NotChosen = "请选择";
 
 } // namespace
 
@@ -27,18 +27,18 @@ void PerfectInformationVM::setAvatar(const QImage& image) {
 void PerfectInformationVM::prefill(const QJsonObject& userDic) {
     nickName = userDic["nickname"].toString();
     const auto socialSex = numberOf(userDic["sex"]).toInt();
-    sex = socialSex == 1 ? male : socialSex == 2 ? female : User::sexUnchanged;
+    sex = socialSex == 1 ? Male : socialSex == 2 ? Female : User::SexUnchanged;
 }
 
 Signal<QString> PerfectInformationVM::sexText() const {
     return sex.signal().map([](int chosen) -> QString {
-        return chosen == male ? "男" : chosen == female ? "女" : notChosen;
+        return chosen == Male ? "男" : chosen == Female ? "女" : NotChosen;
     });
 }
 
 Signal<QString> PerfectInformationVM::locationText() const {
     return address.signal().map([](const Address& chosen) -> QString {
-        return chosen.cityId.isEmpty() ? QString(notChosen) : chosen.province + chosen.city;
+        return chosen.cityId.isEmpty() ? QString(NotChosen) : chosen.province + chosen.city;
     });
 }
 

@@ -8,13 +8,13 @@ namespace mirovo {
 /// The profile that a user is completing.
 class PerfectInformationVM {
 public:
-    static constexpr int female = 0;
-    static constexpr int male = 1;
+    static constexpr int Female = 0;
+    static constexpr int Male = 1;
 
     PerfectInformationVM();
 
     Property<QString> nickName;
-    Property<int> sex{User::sexUnchanged};
+    Property<int> sex{User::SexUnchanged};
     Property<Address> address;
     /// The bytes of the avatar. It starts as the placeholder, so only a social picture that can't be had empties it.
     Property<QByteArray> cameraData;

@@ -9,29 +9,29 @@ namespace mirovo {
 
 namespace {
 
-constexpr int shortestCaptcha = 4;
-constexpr int shortestPassword = 6;
+constexpr int ShortestCaptcha = 4;
+constexpr int ShortestPassword = 6;
 
 Signal<bool> hasLength(const Property<QString>& field, int least, int most) {
     return field.signal().map([=](const QString& text) { return text.size() >= least && text.size() <= most; });
 }
 
 Signal<bool> isPassword(const Property<QString>& field) {
-    return hasLength(field, shortestPassword, std::numeric_limits<int>::max());
+    return hasLength(field, ShortestPassword, std::numeric_limits<int>::max());
 }
 
 Signal<bool> isPayPassword(const Property<QString>& field) {
-    return hasLength(field, RegisterAndForgotVM::payPasswordLength, RegisterAndForgotVM::payPasswordLength);
+    return hasLength(field, RegisterAndForgotVM::PayPasswordLength, RegisterAndForgotVM::PayPasswordLength);
 }
 
 } // namespace
 
 Signal<bool> RegisterAndForgotVM::validPhoneSignal() const {
-    return hasLength(phone, phoneLength, phoneLength);
+    return hasLength(phone, PhoneLength, PhoneLength);
 }
 
 Signal<bool> RegisterAndForgotVM::validCaptchaSignal() const {
-    return hasLength(captcha, shortestCaptcha, longestCaptcha);
+    return hasLength(captcha, ShortestCaptcha, LongestCaptcha);
 }
 
 Signal<bool> RegisterAndForgotVM::validLoginButtonSignal() const {

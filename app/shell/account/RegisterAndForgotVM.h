@@ -23,9 +23,9 @@ public:
     /// What the first step of a phone change answered.
     QString phoneHash;
 
-    static constexpr int phoneLength = 11;
-    static constexpr int longestCaptcha = 6;
-    static constexpr int payPasswordLength = 6;
+    static constexpr int PhoneLength = 11;
+    static constexpr int LongestCaptcha = 6;
+    static constexpr int PayPasswordLength = 6;
 
     // Each answers at once, and again after every change.
     Signal<bool> validLoginButtonSignal() const;

@@ -7,7 +7,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr int longestPassword = 20;
+constexpr int LongestPassword = 20;
 
 } // namespace
 
@@ -33,10 +33,10 @@ void RegisterVC::viewDidLoad() {
 }
 
 void RegisterVC::limitFields() {
-    _phoneField->setLengthLimit(RegisterAndForgotVM::phoneLength);
-    _captchaField->setLengthLimit(RegisterAndForgotVM::longestCaptcha);
+    _phoneField->setLengthLimit(RegisterAndForgotVM::PhoneLength);
+    _captchaField->setLengthLimit(RegisterAndForgotVM::LongestCaptcha);
     _passwordField->setShouldChange([](const QString& proposed) {
-        const bool fits = proposed.size() <= longestPassword;
+        const bool fits = proposed.size() <= LongestPassword;
         if (!fits)
             Alert::show("温馨提示", "密码长度不能超过20位", "好的");
         return fits;

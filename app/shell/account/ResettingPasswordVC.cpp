@@ -5,15 +5,15 @@
 namespace mirovo {
 
 ResettingPasswordVC::ResettingPasswordVC(std::shared_ptr<RegisterAndForgotVM> viewModel)
-    : _type(resetType), _viewModel(std::move(viewModel)) {}
+    : _type(ResetType), _viewModel(std::move(viewModel)) {}
 
 void ResettingPasswordVC::viewDidLoad() {
-    if (_type == resetType)
+    if (_type == ResetType)
         showReset();
     _viewModel->password.bind(_passwordField->textSignal());
     _viewModel->confirmPassword.bind(_confirmField->textSignal());
     _viewModel->modifyPassword.bind(_modifyPasswordField->textSignal());
-    const Signal<bool> valid = _type == resetType ? _viewModel->validResettingPasswordButtonSignal()
+    const Signal<bool> valid = _type == ResetType ? _viewModel->validResettingPasswordButtonSignal()
                                                   : _viewModel->validModifyPasswordButtonSignal();
     addSubmitItem("completeBtn", "完成", valid, [this] { touchComplete(); });
     liftOnSmallScreen(*_passwordField);
@@ -27,7 +27,7 @@ void ResettingPasswordVC::showReset() {
 }
 
 void ResettingPasswordVC::touchComplete() {
-    if (_type == resetType)
+    if (_type == ResetType)
         return submit(_viewModel->resetPassword().onError(alert("重置密码错误")), [this] { popToRoot(); });
     submit(_viewModel->changePasswordWithOldPassword().onError(alert("修改密码错误")), [this] {
         // The stored login stays: the next request finds it expired, and the app then asks for the new password.

@@ -14,8 +14,8 @@ public:
     explicit ResettingPasswordVC(std::shared_ptr<RegisterAndForgotVM> viewModel);
 
 private:
-    static constexpr int resetType = 2;
-    static constexpr int changeType = 4;
+    static constexpr int ResetType = 2;
+    static constexpr int ChangeType = 4;
 
     void viewDidLoad() override;
     void showReset();
@@ -25,7 +25,7 @@ private:
     Outlet<TextField> _confirmField{this, "confirmField"};
     Outlet<TextField> _modifyPasswordField{this, "modifyPasswordField"};
     Outlet<View> _modifyPassWordView{this, "modifyPassWordView"};
-    int _type = changeType;
+    int _type = ChangeType;
     std::shared_ptr<RegisterAndForgotVM> _viewModel = std::make_shared<RegisterAndForgotVM>();
 };
 

@@ -15,7 +15,7 @@ void SetPayPasswordVC::viewDidLoad() {
     _viewModel.password.bind(_setPayPasswordField->textSignal());
     _viewModel.confirmPassword.bind(_repeatPasswordField->textSignal());
     _viewModel.password.signal().distinct().subscribe(bag(), [](const QString& password) {
-        if (password.size() > RegisterAndForgotVM::payPasswordLength)
+        if (password.size() > RegisterAndForgotVM::PayPasswordLength)
             HUDUtil::showTextView(nullptr, "最多输入6个字符");
     });
     addSubmitItem("commitBtn", "保存", _viewModel.validSetPayPasswordSignal(), [this] { tochCommit(); });

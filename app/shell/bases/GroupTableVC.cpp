@@ -26,9 +26,9 @@ void GroupTableVC::viewDidLoad() {
     pinToEdges(table, view());
     table.setDataSource(this);
     table.setDelegate(this);
-    table.setBackgroundColor(theme::background);
-    table.setSeparatorColor(theme::clear);
-    table.setRowHeight(theme::rowHeight);
+    table.setBackgroundColor(theme::Background);
+    table.setSeparatorColor(theme::Clear);
+    table.setRowHeight(theme::RowHeight);
     navigationBar().setBackButtonTitle(" ");
 }
 

@@ -28,7 +28,7 @@ void SegmentedController::initPageViewController() {
         _pageController->clear();
         removeChildViewController(_pageController);
     }
-    _currentIndex = noPage;
+    _currentIndex = NoPage;
     _pageController = std::make_shared<PageController>([this](const ScreenPtr& page, PageController::Direction way) {
         const std::optional<qsizetype> index = indexOf(page);
         return index ? pageAt(*index + (way == PageController::Direction::Forward ? 1 : -1)) : nullptr;

@@ -10,7 +10,7 @@ namespace mirovo {
 /// Child screens as pages under a segmented control; a tap on a segment and a swipe both turn the page.
 class SegmentedController : public ViewController {
 public:
-    static constexpr qsizetype noPage = std::numeric_limits<qsizetype>::max();
+    static constexpr qsizetype NoPage = std::numeric_limits<qsizetype>::max();
 
     /// From the subclass's form. Without a form, the control lies above pages that fill the rest of the view.
     Outlet<SegmentedControl> segmentControl{this, "segmentControl", Outlet<SegmentedControl>::Optional};
@@ -41,7 +41,7 @@ private:
     std::optional<qsizetype> indexOf(const ScreenPtr& page);
 
     std::shared_ptr<PageController> _pageController;
-    qsizetype _currentIndex = noPage;
+    qsizetype _currentIndex = NoPage;
 };
 
 } // namespace mirovo

@@ -11,7 +11,7 @@ void StaticTableViewController::viewDidLoad() {
     setDataSource(createDataSource());
     tableView->setDelegate(_actions.get());
     _factory = createFactory();
-    tableView->setBackgroundColor(theme::background);
+    tableView->setBackgroundColor(theme::Background);
 
     const bool refreshes = shouldRefresh();
     setupAnimationWithScrollView(*tableView, refreshes, shouldLoadMore());
@@ -29,7 +29,7 @@ TableModelPtr StaticTableViewController::makeModel(const std::vector<TableViewMo
 }
 
 double StaticTableViewController::heightForRow(IndexPath path) {
-    return _dataSource ? _factory->heightForRow(*tableView, path, *_dataSource) : automaticDimension;
+    return _dataSource ? _factory->heightForRow(*tableView, path, *_dataSource) : AutomaticDimension;
 }
 
 TableView* StaticTableViewController::createTableView() {

@@ -47,9 +47,9 @@ void CropView::paintEvent(QPaintEvent*) {
 }
 
 void CropView::wheelEvent(QWheelEvent* event) {
-    constexpr double zoomPerStep = 1.15;
+    constexpr double ZoomPerStep = 1.15;
     const double steps = double(event->angleDelta().y()) / int(QWheelEvent::DefaultDeltasPerStep);
-    change(_zoom, std::clamp(_zoom * std::pow(zoomPerStep, steps), 1.0, _scaleLimit));
+    change(_zoom, std::clamp(_zoom * std::pow(ZoomPerStep, steps), 1.0, _scaleLimit));
 }
 
 QRectF CropView::cropFrame() const {

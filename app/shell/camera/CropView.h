@@ -37,7 +37,7 @@ private:
 
     QImage _image;
     QRect _frame;
-    QColor _frameColor = theme::white;
+    QColor _frameColor = theme::White;
     double _scaleLimit = 1;
     double _zoom = 1;
     /// The pixel in the middle of the frame.

@@ -17,7 +17,7 @@ void ImageCropper::setImage(const QImage& image) {
 void ImageCropper::viewDidLoad() {
     _cropView->setCropFrame(_cropFrame);
     _cropView->setScaleLimit(_scaleLimit);
-    _cropView->setFrameColor(theme::background);
+    _cropView->setFrameColor(theme::Background);
     setImage(_image);
 }
 

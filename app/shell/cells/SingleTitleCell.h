@@ -8,7 +8,7 @@ namespace mirovo {
 /// The item of a `SingleTitleCell` row.
 struct TitleObject {
     QString text;
-    QColor color = theme::primaryText;
+    QColor color = theme::PrimaryText;
     QFont font = theme::font();
     /// What the row stands for, for its tap action.
     std::any obj = {};

@@ -22,7 +22,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr auto keepAlivePeriod = 600s;
+constexpr auto KeepAlivePeriod = 600s;
 
 bool isComplete(const User& user) {
     return !user.nickName().isEmpty() && !user.city().isEmpty() && !user.avatar().isEmpty() && user.sex().isSet();
@@ -45,7 +45,7 @@ AppDelegate::AppDelegate() {
 bool AppDelegate::didFinishLaunching(const std::optional<LaunchOptions>& options) {
     MediaDevices::shared().initAudio();
     MediaDevices::shared().initVideo();
-    if (!ClientApi::shared().init(Settings::value(Settings::rtcAppKey)))
+    if (!ClientApi::shared().init(Settings::value(Settings::RtcAppKey)))
         return false;
     ClientApi::shared().initLoginManager();
     listenAudioSessionInterruption();
@@ -74,10 +74,10 @@ void AppDelegate::listenAudioSessionInterruption() {
 }
 
 void AppDelegate::setupTheThird() {
-    WeChatClass::shared().registerApp(Settings::value(Settings::weChatAppId));
-    SinaWeiboClass::shared().registerApp(Settings::value(Settings::weiboAppKey));
+    WeChatClass::shared().registerApp(Settings::value(Settings::WeChatAppId));
+    SinaWeiboClass::shared().registerApp(Settings::value(Settings::WeiboAppKey));
     Analytics::shared().setAppVersion(QCoreApplication::applicationVersion());
-    Analytics::shared().start(Settings::value(Settings::analyticsAppKey));
+    Analytics::shared().start(Settings::value(Settings::AnalyticsAppKey));
 }
 
 void AppDelegate::setupUI() {
@@ -175,7 +175,7 @@ void AppDelegate::presentLogin(const ScreenPtr& login) {
 }
 
 void AppDelegate::didEnterBackground() {
-    _keepAlive = MainQueue::every(keepAlivePeriod, [] { ClientApi::shared().refresh(); });
+    _keepAlive = MainQueue::every(KeepAlivePeriod, [] { ClientApi::shared().refresh(); });
 }
 
 void AppDelegate::willEnterForeground() {

@@ -14,7 +14,7 @@ namespace mirovo {
 namespace {
 
 /// The "qid_type" of a notice that the home tab's red dots stand for.
-constexpr int bookingNotice = 1;
+constexpr int BookingNotice = 1;
 
 } // namespace
 
@@ -24,7 +24,7 @@ void RemoteNotifications::start(const std::optional<LaunchOptions>& options) {
     device.localNotifications.subscribe(_bag, [] { Device::shared().cancelAllLocalNotifications(); });
     device.registerUserNotificationSettings().subscribe(_bag, [this] { registerDevice(); });
 
-    PushService::shared().registerChannel(options, Settings::value(Settings::pushApiKey));
+    PushService::shared().registerChannel(options, Settings::value(Settings::PushApiKey));
     if (!options)
         return;
     if (options->remoteNotification)
@@ -54,7 +54,7 @@ void RemoteNotifications::didReceive(const QJsonObject& payload) {
 
     if (!ModelCenter::sharedCenter().loginUser())
         return;
-    if (numberOf(payload["qid_type"]).toInt() == bookingNotice)
+    if (numberOf(payload["qid_type"]).toInt() == BookingNotice)
         ModelCenter::sharedCenter().readRedDotSignal.send(false);
     _unread.refreshMessages();
 }

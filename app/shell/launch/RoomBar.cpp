@@ -61,7 +61,7 @@ void RoomBar::install() {
     _stickerView = loadFromNibFile<StickerView>();
     auto* column = new QVBoxLayout(&keyWindow());
     column->setSizeConstraint(QLayout::SetNoConstraint);
-    column->setContentsMargins(0, 0, 0, TabBar::barHeight);
+    column->setContentsMargins(0, 0, 0, TabBar::BarHeight);
     column->addWidget(_stickerView.get(), 0, Qt::AlignBottom);
     _stickerView->stackUnder(Question::current());
 }

@@ -29,7 +29,7 @@ void StackLogin::logout() {
 
 void StackLogin::begin(const Account& account) {
     _openUsername = account.username;
-    ClientApi::shared().login(account.username, account.password, Settings::value(Settings::rtcServer));
+    ClientApi::shared().login(account.username, account.password, Settings::value(Settings::RtcServer));
 }
 
 void StackLogin::end() {

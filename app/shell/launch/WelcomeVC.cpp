@@ -32,7 +32,7 @@ ScreenPtr WelcomeVC::neighbour(const ScreenPtr& page, PageController::Direction 
 void WelcomeVC::markPage(const ScreenPtr& page) {
     for (int index = 0; View * dot : _dots) {
         const bool isCurrent = _pages[index++] == page;
-        dot->setBackgroundColor(isCurrent ? theme::accent : theme::separator);
+        dot->setBackgroundColor(isCurrent ? theme::Accent : theme::Separator);
         dot->setFixedWidth(dot->height() * (isCurrent ? 3 : 1));
     }
 }

@@ -7,7 +7,7 @@ namespace mirovo {
 PickerSheet::PickerSheet(PickerView* wheel, const Look& look)
     : Overlay(look.duration), _look(look), _wheel(wheel), _tool(KeyboardTool::keyboardTool().release()) {
     _wheel->setParent(this);
-    _wheel->setBackgroundColor(theme::white);
+    _wheel->setBackgroundColor(theme::White);
     _tool->setParent(this);
     _tool->leftBtnObj().subscribe(this, [this] { disappear(true); });
     _tool->rightBtnObj().subscribe(this, [this] {

@@ -10,11 +10,11 @@ namespace mirovo {
 
 struct WeiboAuthorization {
     /// `user` has "userId", "nickname", "sex" (1 male, 0 female, 2 other) and "headimgurl".
-    static constexpr int granted = 0;
+    static constexpr int Granted = 0;
     /// `user` has only "userId" and "accessToken".
-    static constexpr int grantedWithoutProfile = 2215;
+    static constexpr int GrantedWithoutProfile = 2215;
 
-    int code = granted;
+    int code = Granted;
     QJsonObject user = {};
 };
 

@@ -13,10 +13,10 @@ class ViewController;
 /// The WeChat client on this device.
 class WeChatClass : public Replaceable<WeChatClass> {
 public:
-    static constexpr auto userInfoScope = "snsapi_userinfo";
+    static constexpr auto UserInfoScope = "snsapi_userinfo";
     /// The codes of the errors that the user brings about.
-    static constexpr int cancelled = -2;
-    static constexpr int refused = -4;
+    static constexpr int Cancelled = -2;
+    static constexpr int Refused = -4;
 
     virtual void registerApp(const QString& /*appId*/) {}
     virtual bool isInstalled() const { return false; }

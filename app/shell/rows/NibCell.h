@@ -14,7 +14,7 @@ public:
     virtual void shouldUpdateCellWithObject(const NINibCellObject& /*row*/) {}
     /// Asked of any cell of the class. What isn't positive means the table's row height.
     virtual double heightForObject(const NINibCellObject& /*row*/, IndexPath, const TableView&) const {
-        return automaticDimension;
+        return AutomaticDimension;
     }
 };
 

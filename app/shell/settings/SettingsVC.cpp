@@ -43,7 +43,7 @@ void forgetLogin() {
 void SettingsVC::viewDidLoad() {
     LoadingTableViewController::viewDidLoad();
     // The cells draw the lines between them.
-    tableView->setSeparatorColor(theme::clear);
+    tableView->setSeparatorColor(theme::Clear);
 }
 
 void SettingsVC::viewWillFirstAppear() {
@@ -121,9 +121,9 @@ void SettingsVC::touchWeibo() {
     if (!SinaWeiboClass::shared().isInstalled())
         return Alert::show("没有安装微博", "请安装微博", "确认");
     SinaWeiboClass::shared()
-        .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::weiboRedirectUri))
+        .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::WeiboRedirectUri))
         .subscribe(bag(), [this](const WeiboAuthorization& answer) {
-            if (answer.code == WeiboAuthorization::granted)
+            if (answer.code == WeiboAuthorization::Granted)
                 bindTheThirdWitnOpenId(answer.user["userId"].toString(), SocialType::Weibo);
         });
 }
@@ -133,8 +133,8 @@ void SettingsVC::touchWechat() {
         return askToUnbind(SocialType::WeChat, "微信");
     if (!WeChatClass::shared().isInstalled())
         return Alert::show("未安装微信", "请先安装微信", "确认");
-    whileLoading(WeChatClass::shared().sendAuth(WeChatClass::userInfoScope, "234",
-                                                Settings::value(Settings::weChatAppId), *this))
+    whileLoading(WeChatClass::shared().sendAuth(WeChatClass::UserInfoScope, "234",
+                                                Settings::value(Settings::WeChatAppId), *this))
         .subscribe(bag(), [this](const QJsonObject& user) {
             bindTheThirdWitnOpenId(user["openid"].toString(), SocialType::WeChat);
         });

@@ -7,10 +7,10 @@ namespace mirovo {
 
 namespace {
 
-constexpr qint64 minute = 60;
-constexpr qint64 hour = 60 * minute;
-constexpr qint64 day = 24 * hour;
-constexpr qint64 month = 30 * day;
+constexpr qint64 Minute = 60;
+constexpr qint64 Hour = 60 * Minute;
+constexpr qint64 Day = 24 * Hour;
+constexpr qint64 Month = 30 * Day;
 
 } // namespace
 
@@ -23,9 +23,9 @@ double DateUtil::timeIntervalFrom(const QDateTime& from, const QDateTime& to) {
 }
 
 QString DateUtil::descriptionWithTimeInterval(double seconds) {
-    constexpr std::pair<qint64, const char*> units[] = {
-        {month, "月前"}, {day, "天前"}, {hour, "小时前"}, {minute, "分钟前"}};
-    for (const auto& [length, name] : units)
+    constexpr std::pair<qint64, const char*> Units[] = {
+        {Month, "月前"}, {Day, "天前"}, {Hour, "小时前"}, {Minute, "分钟前"}};
+    for (const auto& [length, name] : Units)
         if (seconds >= double(length))
             return QString::number(qint64(seconds) / length) + name;
     return "刚刚";
@@ -53,7 +53,7 @@ QString DateUtil::stringWithMinutes(qint64 minutes) {
 }
 
 QString DateUtil::stringWithSeconds(qint64 seconds) {
-    return QString::asprintf("%02lld:%02lld:%02lld", seconds / hour, seconds % hour / minute, seconds % minute);
+    return QString::asprintf("%02lld:%02lld:%02lld", seconds / Hour, seconds % Hour / Minute, seconds % Minute);
 }
 
 } // namespace mirovo

@@ -10,7 +10,7 @@ namespace mirovo {
 NavigationBar::NavigationBar(QWidget* parent)
     : View(parent), _background(new ImageView), _title(new Label({}, theme::boldFont(18), _tint, this)),
       _back(makeButton({}, "icn_back", {})) {
-    setFixedHeight(barHeight);
+    setFixedHeight(BarHeight);
     _background->setContentMode(ContentMode::ScaleToFill);
     setBackgroundImage({});
     pinToEdges(*_background, *this);
@@ -71,7 +71,7 @@ void NavigationBar::setTintColor(const QColor& color) {
 
 void NavigationBar::setBackgroundImage(const QImage& image) {
     _background->setImage(image);
-    _background->setBackgroundColor(image.isNull() ? theme::accent : theme::clear);
+    _background->setBackgroundColor(image.isNull() ? theme::Accent : theme::Clear);
 }
 
 void NavigationBar::setTranslucent(bool translucent) {
@@ -95,7 +95,7 @@ Button* NavigationBar::makeButton(const QString& title, const QString& imageName
     auto* button = new Button(title, this);
     button->setObjectName(imageName);
     button->setFontSize(16);
-    button->setPadding(theme::margin);
+    button->setPadding(theme::Margin);
     button->setImage(imageNamed(imageName));
     if (action)
         button->tapped().subscribe(button, std::move(action));
@@ -114,28 +114,28 @@ void NavigationBar::tint(Button& button) const {
 
 void NavigationBar::arrange() {
     _back->setVisible(_hasWayBack && !_hidesBackButton && !_left);
-    int left = theme::margin;
+    int left = theme::Margin;
     if (Button* button = _left ? _left : _back; !button->isHidden()) {
         left = button->sizeHint().width();
-        button->setGeometry(0, 0, left, barHeight);
+        button->setGeometry(0, 0, left, BarHeight);
     }
     int right = 0;
     for (Button* button : _right) {
         if (button->isHidden())
             continue;
         right += button->sizeHint().width();
-        button->setGeometry(width() - right, 0, button->sizeHint().width(), barHeight);
+        button->setGeometry(width() - right, 0, button->sizeHint().width(), BarHeight);
     }
 
     // In the middle of the bar where there is room, else in the middle of what is left.
-    const int room = std::max(0, width() - left - std::max(right, theme::margin));
+    const int room = std::max(0, width() - left - std::max(right, theme::Margin));
     QWidget* middle = _titleView ? _titleView.get() : _title;
     QSize size = middle->sizeHint().expandedTo(middle->minimumSize());
     if (middle->sizePolicy().expandingDirections() & Qt::Horizontal)
         size.setWidth(room);
-    size = size.boundedTo(middle->maximumSize()).boundedTo({room, barHeight});
+    size = size.boundedTo(middle->maximumSize()).boundedTo({room, BarHeight});
     const int x = std::clamp((width() - size.width()) / 2, left, left + room - size.width());
-    middle->setGeometry({{x, (barHeight - size.height()) / 2}, size});
+    middle->setGeometry({{x, (BarHeight - size.height()) / 2}, size});
 }
 
 } // namespace mirovo

@@ -13,7 +13,7 @@ namespace mirovo {
 /// Hide it to give the screen the whole window.
 class NavigationBar : public View {
 public:
-    static constexpr int barHeight = 64;
+    static constexpr int BarHeight = 64;
 
     explicit NavigationBar(QWidget* parent = nullptr);
 
@@ -58,7 +58,7 @@ private:
     void tint(Button& button) const;
     void arrange();
 
-    QColor _tint = theme::white;
+    QColor _tint = theme::White;
     ImageView* _background;
     Label* _title;
     Button* _back;

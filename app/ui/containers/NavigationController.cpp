@@ -47,7 +47,7 @@ QWidget& NavigationController::widgetOf(ViewController& screen) {
     const bool hasPrevious = index > 0 && index < viewControllers().size();
     screen.navigationBar().setPreviousBar(hasPrevious ? &viewControllers()[index - 1]->navigationBar() : nullptr);
     screen.page().setContent(screen.view(),
-                             tabBarController() && !hidesBottomBarUnder(&screen) ? TabBar::barHeight : 0);
+                             tabBarController() && !hidesBottomBarUnder(&screen) ? TabBar::BarHeight : 0);
     return screen.page();
 }
 

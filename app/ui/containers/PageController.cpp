@@ -38,9 +38,9 @@ public:
     }
 
     void endDrag(QPointF velocity) override {
-        constexpr double coastSeconds = 0.25;
+        constexpr double CoastSeconds = 0.25;
         const bool undisturbed = _pages.shownViewController() == _from.lock();
-        const bool turns = undisturbed && _travel + velocity.x() * _sign * coastSeconds > width() / 2.0;
+        const bool turns = undisturbed && _travel + velocity.x() * _sign * CoastSeconds > width() / 2.0;
         _pages.stage().endSwipe(turns);
         PageController& pages = _pages;
         pages.showChild(turns ? _to.lock() : pages.shownViewController(), Stage::Motion::Forward,

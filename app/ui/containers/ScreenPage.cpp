@@ -5,7 +5,7 @@
 namespace mirovo {
 
 ScreenPage::ScreenPage() : _bar(new NavigationBar(this)) {
-    setBackgroundColor(theme::white);
+    setBackgroundColor(theme::White);
     _bar->installEventFilter(this);
     _bar->backgroundView().installEventFilter(this);
 }
@@ -32,8 +32,8 @@ bool ScreenPage::eventFilter(QObject*, QEvent* event) {
 }
 
 void ScreenPage::arrange() {
-    _bar->resize(width(), NavigationBar::barHeight);
-    const int top = _bar->isHidden() || _bar->isTranslucent() ? 0 : NavigationBar::barHeight;
+    _bar->resize(width(), NavigationBar::BarHeight);
+    const int top = _bar->isHidden() || _bar->isTranslucent() ? 0 : NavigationBar::BarHeight;
     if (_content)
         _content->setGeometry(0, top, width(), height() - top - _bottomInset);
 }

@@ -15,9 +15,9 @@ void TabBar::addItem(const QString& title, const QString& imageName, const QStri
     item.button->setImagePlace(Button::ImagePlace::Top);
     item.button->setContentsMargins(0, 3, 0, 0);
     item.button->setTitleColor(resting);
-    item.button->setTitleColor(theme::selectedTab, Button::Selected);
+    item.button->setTitleColor(theme::SelectedTab, Button::Selected);
     item.button->setImage(tinted(imageNamed(imageName), resting));
-    item.button->setImage(tinted(imageNamed(selectedImageName), theme::selectedTab), Button::Selected);
+    item.button->setImage(tinted(imageNamed(selectedImageName), theme::SelectedTab), Button::Selected);
     item.button->tapped().subscribe(this, [this, index = int(_items.size())] { _itemTapped.send(index); });
     item.button->show();
     item.badge->hide();
@@ -39,7 +39,7 @@ void TabBar::setBadgeValue(int index, const QString& value) {
 void TabBar::paintEvent(QPaintEvent* event) {
     View::paintEvent(event);
     QPainter painter(this);
-    drawHairline(painter, rect(), Qt::TopEdge, theme::separator.darker(106));
+    drawHairline(painter, rect(), Qt::TopEdge, theme::Separator.darker(106));
 }
 
 void TabBar::resizeEvent(QResizeEvent*) {
@@ -50,7 +50,7 @@ void TabBar::arrange() {
     const int count = int(_items.size());
     for (int index = 0; index < count; ++index) {
         const Item& item = _items[index];
-        item.button->setGeometry(width() * index / count, 0, width() / count, barHeight);
+        item.button->setGeometry(width() * index / count, 0, width() / count, BarHeight);
         const int middle = item.button->geometry().center().x();
         item.badge->move(middle + 6, 2);
         item.dot->move(middle + 9, 4);

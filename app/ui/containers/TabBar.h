@@ -9,7 +9,7 @@ namespace mirovo {
 /// The row of tabs at the bottom of the window.
 class TabBar : public View {
 public:
-    static constexpr int barHeight = 49;
+    static constexpr int BarHeight = 49;
 
     TabBar();
 

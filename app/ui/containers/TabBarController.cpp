@@ -57,7 +57,7 @@ QWidget& TabBarController::widgetOf(ViewController& screen) {
     if (dynamic_cast<NavigationController*>(&screen))
         return screen.view();
     screen.navigationBar().hide();
-    screen.page().setContent(screen.view(), TabBar::barHeight);
+    screen.page().setContent(screen.view(), TabBar::BarHeight);
     return screen.page();
 }
 
@@ -65,8 +65,8 @@ void TabBarController::placeTabBar(double hiddenShare) {
     _hiddenShare = hiddenShare;
     if (!isViewLoaded())
         return;
-    _tabBar->setGeometry(0, view().height() - qRound(TabBar::barHeight * (1 - hiddenShare)), view().width(),
-                         TabBar::barHeight);
+    _tabBar->setGeometry(0, view().height() - qRound(TabBar::BarHeight * (1 - hiddenShare)), view().width(),
+                         TabBar::BarHeight);
     _tabBar->setVisible(hiddenShare < 1);
 }
 

@@ -6,7 +6,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr int spokes = 12;
+constexpr int Spokes = 12;
 
 } // namespace
 
@@ -23,17 +23,17 @@ void ActivityIndicator::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(QRectF(rect()).center());
-    painter.rotate(360.0 * _phase / spokes);
+    painter.rotate(360.0 * _phase / Spokes);
     painter.setPen(QPen(_color, radius / 6, Qt::SolidLine, Qt::RoundCap));
-    for (int spoke = 1; spoke <= spokes; ++spoke) {
-        painter.rotate(360.0 / spokes);
-        painter.setOpacity(0.15 + 0.85 * spoke / spokes);
+    for (int spoke = 1; spoke <= Spokes; ++spoke) {
+        painter.rotate(360.0 / Spokes);
+        painter.setOpacity(0.15 + 0.85 * spoke / Spokes);
         painter.drawLine(QLineF(0, -radius * 0.5, 0, -radius * 0.88));
     }
 }
 
 void ActivityIndicator::showEvent(QShowEvent*) {
-    _turning = MainQueue::every(80ms, [this] { change(_phase, (_phase + 1) % spokes); });
+    _turning = MainQueue::every(80ms, [this] { change(_phase, (_phase + 1) % Spokes); });
 }
 
 void ActivityIndicator::hideEvent(QHideEvent*) {

@@ -19,7 +19,7 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    QColor _color = theme::secondaryText;
+    QColor _color = theme::SecondaryText;
     int _phase = 0;
     Disposable _turning;
 };

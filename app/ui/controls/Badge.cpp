@@ -2,9 +2,9 @@
 
 namespace mirovo {
 
-Badge::Badge(QWidget* parent) : Label({}, theme::font(11), theme::white, parent) {
+Badge::Badge(QWidget* parent) : Label({}, theme::font(11), theme::White, parent) {
     setAlignment(Qt::AlignCenter);
-    setBackgroundColor(theme::warning);
+    setBackgroundColor(theme::Warning);
     setBorderRadius(9);
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setValue({});

@@ -10,7 +10,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr int imageGap = 5;
+constexpr int ImageGap = 5;
 
 } // namespace
 
@@ -32,7 +32,7 @@ QString Button::title() const {
 
 QColor Button::titleColor() const {
     const bool greyed = !isEnabled() && !_faces[Disabled].titleColor && backgroundColor().alpha() == 0;
-    return greyed ? theme::disabled.darker(115) : current(&Face::titleColor).value_or(theme::accent);
+    return greyed ? theme::Disabled.darker(115) : current(&Face::titleColor).value_or(theme::Accent);
 }
 
 void Button::setTitle(const QString& title, State state) {
@@ -78,9 +78,9 @@ void Button::setSelected(bool selected) {
 }
 
 void Button::setLook(Look look) {
-    setTitleColor(look == Look::Filled ? theme::white : theme::accent);
-    setBackgroundColor(look == Look::Filled ? theme::accent : theme::clear);
-    setBorderColor(theme::accent);
+    setTitleColor(look == Look::Filled ? theme::White : theme::Accent);
+    setBackgroundColor(look == Look::Filled ? theme::Accent : theme::Clear);
+    setBorderColor(theme::Accent);
     setBorderWidth(look == Look::Outline ? 1 : 0);
     setBorderRadius(look == Look::Plain ? 0 : 6);
     setPadding(look == Look::Plain ? 0 : 12);
@@ -96,18 +96,18 @@ QSize Button::sizeHint() const {
 }
 
 QSize Button::minimumSizeHint() const {
-    constexpr int keptWidth = 120;
-    return layout() ? layout()->totalMinimumSize() : sizeHint().boundedTo({keptWidth, theme::rowHeight});
+    constexpr int KeptWidth = 120;
+    return layout() ? layout()->totalMinimumSize() : sizeHint().boundedTo({KeptWidth, theme::RowHeight});
 }
 
 bool Button::setFormProperty(const FormProperty& property) {
-    constexpr std::array alignments{Qt::AlignHCenter, Qt::AlignLeft, Qt::AlignRight};
+    constexpr std::array Alignments{Qt::AlignHCenter, Qt::AlignLeft, Qt::AlignRight};
     if (property.is("look"))
         setLook(Look(property.choice({"plain", "filled", "outline"})));
     else if (property.is("imagePlace"))
         setImagePlace(ImagePlace(property.choice({"left", "right", "top"})));
     else if (property.is("contentAlignment"))
-        setContentAlignment(alignments.at(property.choice({"center", "left", "right"})));
+        setContentAlignment(Alignments.at(property.choice({"center", "left", "right"})));
     else
         return property.set("selected", this, &Button::setSelected) ||
                property.set("padding", this, &Button::setPadding) ||
@@ -121,17 +121,17 @@ bool Button::setFaceProperty(const FormProperty& property) {
     struct Names {
         const char *title, *titleColor, *image, *backgroundImage;
     };
-    constexpr Names names[] = {{"title", "titleColor", "image", "backgroundImage"},
+    constexpr Names Names[] = {{"title", "titleColor", "image", "backgroundImage"},
                                {"selectedTitle", "selectedTitleColor", "selectedImage", "selectedBackgroundImage"},
                                {"disabledTitle", "disabledTitleColor", "disabledImage", "disabledBackgroundImage"}};
     for (const State state : {Normal, Selected, Disabled}) {
-        if (property.is(names[state].title))
+        if (property.is(Names[state].title))
             setTitle(property.as<QString>(), state);
-        else if (property.is(names[state].titleColor))
+        else if (property.is(Names[state].titleColor))
             setTitleColor(property.as<QColor>(), state);
-        else if (property.is(names[state].image))
+        else if (property.is(Names[state].image))
             setImage(property.as<QImage>(), state);
-        else if (property.is(names[state].backgroundImage))
+        else if (property.is(Names[state].backgroundImage))
             setBackgroundImage(property.as<QImage>(), state);
         else
             continue;
@@ -154,7 +154,7 @@ QSize Button::contentSize() const {
     if (title().isEmpty())
         return picture;
     const QSize text = fontMetrics().size(Qt::TextSingleLine, title()) + QSize(1, 0);
-    const int gap = picture.isEmpty() ? 0 : imageGap;
+    const int gap = picture.isEmpty() ? 0 : ImageGap;
     if (_imagePlace == ImagePlace::Top)
         return {std::max(picture.width(), text.width()), picture.height() + text.height()};
     return {picture.width() + gap + text.width(), std::max(picture.height(), text.height())};
@@ -185,13 +185,13 @@ void Button::paintContent(QPainter& painter) const {
     const auto placed = [](Qt::Alignment alignment, QSize size, const QRect& within) {
         return QStyle::alignedRect(Qt::LeftToRight, alignment, size, within);
     };
-    constexpr Qt::Alignment sides[] = {Qt::AlignLeft | Qt::AlignVCenter, Qt::AlignRight | Qt::AlignVCenter,
+    constexpr Qt::Alignment Sides[] = {Qt::AlignLeft | Qt::AlignVCenter, Qt::AlignRight | Qt::AlignVCenter,
                                        Qt::AlignHCenter | Qt::AlignTop};
     QRect text = placed(_contentAlignment | Qt::AlignVCenter, wanted.boundedTo(room.size()), room);
     if (const QSize picture = imageSize(); !picture.isEmpty()) {
-        drawImage(painter, placed(sides[int(_imagePlace)], picture, text), image(), ContentMode::ScaleToFill);
+        drawImage(painter, placed(Sides[int(_imagePlace)], picture, text), image(), ContentMode::ScaleToFill);
         const QMargins taken[] = {
-            {picture.width() + imageGap, 0, 0, 0}, {0, 0, picture.width() + imageGap, 0}, {0, picture.height(), 0, 0}};
+            {picture.width() + ImageGap, 0, 0, 0}, {0, 0, picture.width() + ImageGap, 0}, {0, picture.height(), 0, 0}};
         text -= taken[int(_imagePlace)];
     }
     painter.setPen(titleColor());

@@ -6,7 +6,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr int unboundedWidth = 1 << 20;
+constexpr int UnboundedWidth = 1 << 20;
 
 } // namespace
 
@@ -56,14 +56,14 @@ void Label::setLineSpacing(double spacing) {
 
 QSize Label::sizeHint() const {
     if (!_natural || _natural->first != text())
-        _natural = {text(), blockFor(unboundedWidth).size()};
+        _natural = {text(), blockFor(UnboundedWidth).size()};
     return _natural->second.grownBy(contentsMargins());
 }
 
 QSize Label::minimumSizeHint() const {
     // Long texts give way, so that a short caption beside one stays whole.
-    constexpr int keptCharacters = 6;
-    const int kept = keptCharacters * fontInfo().pixelSize() + 1;
+    constexpr int KeptCharacters = 6;
+    const int kept = KeptCharacters * fontInfo().pixelSize() + 1;
     return sizeHint().boundedTo(QSize(kept, fontMetrics().height() + 1).grownBy(contentsMargins()));
 }
 

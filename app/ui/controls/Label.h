@@ -45,7 +45,7 @@ protected:
 private:
     const TextBlock& blockFor(int width) const;
 
-    QColor _textColor = theme::primaryText;
+    QColor _textColor = theme::PrimaryText;
     int _numberOfLines = 0;
     double _lineSpacing = 0;
     QList<QTextLayout::FormatRange> _formats;

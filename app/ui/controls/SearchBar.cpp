@@ -7,22 +7,22 @@ namespace mirovo {
 
 namespace {
 
-constexpr int barHeight = 32;
+constexpr int BarHeight = 32;
 
 } // namespace
 
 SearchBar::SearchBar(QWidget* parent) : TextField(parent) {
-    setFixedHeight(barHeight);
+    setFixedHeight(BarHeight);
     setFontSize(14);
-    setBackgroundColor(theme::white);
-    setBorderRadius(barHeight / 2.0);
-    setContentsMargins(barHeight, 0, barHeight / 3, 0);
+    setBackgroundColor(theme::White);
+    setBorderRadius(BarHeight / 2.0);
+    setContentsMargins(BarHeight, 0, BarHeight / 3, 0);
 }
 
 void SearchBar::paintEvent(QPaintEvent* event) {
     TextField::paintEvent(event);
     QPainter painter(this);
-    drawImage(painter, {4, 0, barHeight, height()}, imageNamed("icn_search"), ContentMode::Center);
+    drawImage(painter, {4, 0, BarHeight, height()}, imageNamed("icn_search"), ContentMode::Center);
 }
 
 } // namespace mirovo

@@ -3,7 +3,7 @@
 namespace mirovo {
 
 SegmentedControl::SegmentedControl(QWidget* parent) : View(parent) {
-    setBackgroundColor(theme::white);
+    setBackgroundColor(theme::White);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }
 
@@ -64,7 +64,7 @@ void SegmentedControl::paintEvent(QPaintEvent* event) {
     View::paintEvent(event);
     QPainter painter(this);
     if (backgroundColor().alpha() > 0)
-        drawHairline(painter, rect(), Qt::BottomEdge, theme::separator);
+        drawHairline(painter, rect(), Qt::BottomEdge, theme::Separator);
     painter.fillRect(_indicator, _look.indicatorColor);
 }
 

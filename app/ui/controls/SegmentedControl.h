@@ -15,11 +15,11 @@ public:
         bool textWidthStripe = true;
         /// Moves the stripe's left edge by `left` and takes `right` off its width; negative values widen it.
         QMargins indicatorInsets = {};
-        QColor indicatorColor = theme::accent;
+        QColor indicatorColor = theme::Accent;
         int indicatorHeight = 2;
-        QColor titleColor = theme::primaryText;
-        QColor selectedTitleColor = theme::accent;
-        int fontSize = theme::textSize;
+        QColor titleColor = theme::PrimaryText;
+        QColor selectedTitleColor = theme::Accent;
+        int fontSize = theme::TextSize;
     };
 
     explicit SegmentedControl(QWidget* parent = nullptr);
@@ -38,7 +38,7 @@ public:
     QRect segmentRect(qsizetype index) const;
     QRectF indicatorRect() const { return _indicator; }
 
-    QSize sizeHint() const override { return {0, theme::rowHeight}; }
+    QSize sizeHint() const override { return {0, theme::RowHeight}; }
     bool setFormProperty(const FormProperty& property) override;
 
 protected:

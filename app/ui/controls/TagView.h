@@ -8,11 +8,11 @@ namespace mirovo {
 /// A tag of a tag cloud.
 struct TagItem {
     QString text;
-    QColor textColor = theme::secondaryText;
-    QColor backgroundColor = theme::white;
+    QColor textColor = theme::SecondaryText;
+    QColor backgroundColor = theme::White;
     int fontSize = 13;
     QMargins padding = {12, 4, 12, 5};
-    QColor borderColor = theme::separator;
+    QColor borderColor = theme::Separator;
     double borderWidth = 1;
     double cornerRadius = 14;
 };

@@ -9,7 +9,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr int gap = 8;
+constexpr int Gap = 8;
 
 } // namespace
 
@@ -17,14 +17,14 @@ ActionSheet::ActionSheet(const Texts& texts, QWidget* accessory, std::function<v
     : Question(texts, 260ms, std::move(onAnswer)), _cards(new View(this)) {
     // Many choices move closer together, so that all fit a small window.
     const int buttonHeight = std::clamp((screenSize().height() - 90) / int(texts.otherButtons.size() + 1), 30, 52);
-    QList<QWidget*> parts{makeHeading(theme::font(13), theme::hintText), accessory};
+    QList<QWidget*> parts{makeHeading(theme::font(13), theme::HintText), accessory};
     parts.removeAll(nullptr);
     for (int index = 1; index <= texts.otherButtons.size(); ++index)
         parts << makeButton(index, buttonHeight);
 
     auto* column = new QVBoxLayout(_cards);
-    column->setContentsMargins(gap, 0, gap, gap);
-    column->setSpacing(gap);
+    column->setContentsMargins(Gap, 0, Gap, Gap);
+    column->setSpacing(Gap);
     View* choices = makeCard();
     column->addWidget(choices);
     for (QWidget* part : parts) {
@@ -35,7 +35,7 @@ ActionSheet::ActionSheet(const Texts& texts, QWidget* accessory, std::function<v
     if (!texts.cancelButton.isEmpty()) {
         Button* cancel = makeButton(0, buttonHeight);
         cancel->setBold(true);
-        cancel->setBackgroundColor(theme::white);
+        cancel->setBackgroundColor(theme::White);
         cancel->setBorderRadius(choices->borderRadius());
         column->addWidget(cancel);
     }

@@ -8,7 +8,7 @@ namespace mirovo {
 Alert::Alert(const Texts& texts, std::function<void(int)> onAnswer)
     : Question(texts, 180ms, std::move(onAnswer)), _card(makeCard(this)) {
     auto* column = static_cast<QBoxLayout*>(_card->layout());
-    if (QWidget* heading = makeHeading(theme::boldFont(17), theme::primaryText)) {
+    if (QWidget* heading = makeHeading(theme::boldFont(17), theme::PrimaryText)) {
         column->addWidget(heading);
         column->addWidget(new Hairline);
     }
@@ -56,9 +56,9 @@ void Alert::answer(int index) {
 }
 
 void Alert::arrange() {
-    constexpr int cardWidth = 272;
-    const int cardHeight = fittingHeight(*_card, cardWidth);
-    _card->setGeometry((width() - cardWidth) / 2, (height() - cardHeight) / 2, cardWidth, cardHeight);
+    constexpr int CardWidth = 272;
+    const int cardHeight = fittingHeight(*_card, CardWidth);
+    _card->setGeometry((width() - CardWidth) / 2, (height() - cardHeight) / 2, CardWidth, cardHeight);
     _card->setAlpha(presence());
     dim();
 }
@@ -77,7 +77,7 @@ QBoxLayout* Alert::makeButtons() {
         if (index != order.first() && sideBySide) {
             auto* line = new View;
             line->setFixedWidth(1);
-            line->setBackgroundColor(theme::background);
+            line->setBackgroundColor(theme::Background);
             buttons->addWidget(line);
         } else if (index != order.first()) {
             buttons->addWidget(new Hairline);

@@ -10,12 +10,12 @@ namespace mirovo {
 
 namespace {
 
-constexpr int gap = 6;
+constexpr int Gap = 6;
 
 } // namespace
 
 PopupMenu::PopupMenu(QWidget& view, const QRect& rect, const QList<Item>& items, const Sink<int>& sink)
-    : Overlay(200ms), _rect(rect), _sink(sink), _panel(makeDarkPanel(makeRows(items), gap, this)) {
+    : Overlay(200ms), _rect(rect), _sink(sink), _panel(makeDarkPanel(makeRows(items), Gap, this)) {
     attach(view);
     appear(true);
 }
@@ -37,10 +37,10 @@ QWidget* PopupMenu::makeRows(const QList<Item>& items) {
     for (const Item& item : items) {
         auto* button = new Button(item.title);
         button->setImage(imageNamed(item.imageName));
-        button->setTitleColor(theme::white);
+        button->setTitleColor(theme::White);
         button->setContentAlignment(Qt::AlignLeft);
-        button->setPadding(gap);
-        button->setFixedHeight(theme::rowHeight);
+        button->setPadding(Gap);
+        button->setFixedHeight(theme::RowHeight);
         button->tapped().subscribe(button, [this, index = column->count()] { _sink.succeed(index); });
         column->addWidget(button);
     }
@@ -50,10 +50,10 @@ QWidget* PopupMenu::makeRows(const QList<Item>& items) {
 void PopupMenu::arrange() {
     const QSize panel = darkPanelSize(*_panel, size());
     const auto within = [](int start, int length, int room) {
-        return std::max(gap, std::min(start, room - length - gap));
+        return std::max(Gap, std::min(start, room - length - Gap));
     };
-    const int below = _rect.bottom() + gap;
-    const int top = below + panel.height() + gap <= height() ? below : _rect.top() - gap - panel.height();
+    const int below = _rect.bottom() + Gap;
+    const int top = below + panel.height() + Gap <= height() ? below : _rect.top() - Gap - panel.height();
     _panel->setGeometry(within(_rect.center().x() - panel.width() / 2, panel.width(), width()),
                         within(top, panel.height(), height()), panel.width(), panel.height());
     _panel->setAlpha(presence());

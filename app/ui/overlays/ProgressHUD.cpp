@@ -11,12 +11,12 @@ namespace {
 
 QWidget* makeContent(const std::optional<QString>& text) {
     if (text) {
-        auto* label = new Label(*text, theme::boldFont(16), theme::white);
+        auto* label = new Label(*text, theme::boldFont(16), theme::White);
         label->setPadding(5);
         return label;
     }
     auto* spinner = new ActivityIndicator;
-    spinner->setColor(theme::white);
+    spinner->setColor(theme::White);
     spinner->setFixedSize(37, 37);
     return spinner;
 }

@@ -60,13 +60,13 @@ QWidget* Question::makeHeading(const QFont& titleFont, const QColor& titleColor)
     };
     // However long a server's text is, the buttons stay in the window.
     add(title, titleFont, titleColor, 3);
-    add(message, theme::font(14), title.isEmpty() ? theme::primaryText : theme::secondaryText, 12);
+    add(message, theme::font(14), title.isEmpty() ? theme::PrimaryText : theme::SecondaryText, 12);
     return heading;
 }
 
 View* Question::makeCard(QWidget* parent) {
     auto* card = new View(parent);
-    card->setBackgroundColor(theme::white);
+    card->setBackgroundColor(theme::White);
     card->setBorderRadius(13);
     new QVBoxLayout(card);
     return card;

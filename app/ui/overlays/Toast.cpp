@@ -6,7 +6,7 @@
 namespace mirovo {
 
 Toast::Toast(QWidget& view, const QString& text)
-    : Overlay(200ms), _panel(makeDarkPanel(new Label(text, theme::font(16), theme::white), 10, this)) {
+    : Overlay(200ms), _panel(makeDarkPanel(new Label(text, theme::font(16), theme::White), 10, this)) {
     attach(view);
 }
 
@@ -33,9 +33,9 @@ void Toast::showNext(QWidget& view) {
 
 void Toast::arrange() {
     // Clear of a tab bar or a row of controls.
-    constexpr int bottomGap = 64;
+    constexpr int BottomGap = 64;
     const QSize panel = darkPanelSize(*_panel, size());
-    _panel->setGeometry({{(width() - panel.width()) / 2, std::max(0, height() - panel.height() - bottomGap)}, panel});
+    _panel->setGeometry({{(width() - panel.width()) / 2, std::max(0, height() - panel.height() - BottomGap)}, panel});
     _panel->setAlpha(presence());
     setMask(_panel->geometry());
 }

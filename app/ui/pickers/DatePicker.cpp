@@ -6,8 +6,8 @@ namespace mirovo {
 
 namespace {
 
-constexpr int firstYear = 1900;
-constexpr int lastYear = 2100;
+constexpr int FirstYear = 1900;
+constexpr int LastYear = 2100;
 
 QStringList numbers(int first, int last, const QString& unit, int digits = 0) {
     QStringList titles;
@@ -30,7 +30,7 @@ void DatePicker::setMode(Mode mode) {
         column(0).setAlignment(Qt::AlignRight);
         column(1).setAlignment(Qt::AlignLeft);
     } else {
-        setColumns({numbers(firstYear, lastYear, "年"), numbers(1, 12, "月"), {}});
+        setColumns({numbers(FirstYear, LastYear, "年"), numbers(1, 12, "月"), {}});
     }
     keep(_date, false);
 }
@@ -65,7 +65,7 @@ void DatePicker::keep(QDateTime date, bool animated) {
     const QDate day = _date.date();
     if (column(2).titles().size() != day.daysInMonth())
         column(2).setTitles(numbers(1, day.daysInMonth(), "日"));
-    column(0).selectRow(day.year() - firstYear, animated);
+    column(0).selectRow(day.year() - FirstYear, animated);
     column(1).selectRow(day.month() - 1, animated);
     column(2).selectRow(day.day() - 1, animated);
 }
@@ -73,7 +73,7 @@ void DatePicker::keep(QDateTime date, bool animated) {
 QDateTime DatePicker::dateOnWheels() const {
     if (_mode == Mode::Time)
         return {_date.date(), QTime(column(0).selectedRow(), column(1).selectedRow())};
-    const QDate month(firstYear + column(0).selectedRow(), column(1).selectedRow() + 1, 1);
+    const QDate month(FirstYear + column(0).selectedRow(), column(1).selectedRow() + 1, 1);
     return {month.addDays(std::min(column(2).selectedRow(), month.daysInMonth() - 1)), _date.time()};
 }
 

@@ -9,7 +9,7 @@ namespace mirovo {
 PickerView::PickerView(QWidget* parent) : View(parent) {
     setFontSize(19);
     setMinimumHeight(160);
-    (new QHBoxLayout(this))->setContentsMargins(theme::margin, 0, theme::margin, 0);
+    (new QHBoxLayout(this))->setContentsMargins(theme::Margin, 0, theme::Margin, 0);
 }
 
 void PickerView::setColumns(const QList<QStringList>& columns) {
@@ -27,12 +27,12 @@ void PickerView::setColumns(const QList<QStringList>& columns) {
 
 void PickerView::paintEvent(QPaintEvent* event) {
     View::paintEvent(event);
-    constexpr double band = PickerWheel::rowHeight + 2;
+    constexpr double Band = PickerWheel::RowHeight + 2;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(theme::background);
-    painter.drawRoundedRect(QRectF(10, (height() - band) / 2, width() - 20, band), 7, 7);
+    painter.setBrush(theme::Background);
+    painter.drawRoundedRect(QRectF(10, (height() - Band) / 2, width() - 20, Band), 7, 7);
 }
 
 MIROVO_REGISTER(PickerView);

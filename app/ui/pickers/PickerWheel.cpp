@@ -27,28 +27,28 @@ bool PickerWheel::beginDrag(QPointF) {
 }
 
 void PickerWheel::dragBy(QPointF step) {
-    change(_position, std::clamp(_position - step.y() / rowHeight, -1.0, double(_titles.size())));
+    change(_position, std::clamp(_position - step.y() / RowHeight, -1.0, double(_titles.size())));
 }
 
 void PickerWheel::endDrag(QPointF velocity) {
-    constexpr double coastSeconds = 0.18;
-    choose(qRound(_position - velocity.y() * coastSeconds / rowHeight));
+    constexpr double CoastSeconds = 0.18;
+    choose(qRound(_position - velocity.y() * CoastSeconds / RowHeight));
 }
 
 void PickerWheel::paintEvent(QPaintEvent*) {
-    constexpr int sideGap = 8;
+    constexpr int SideGap = 8;
     QPainter painter(this);
     painter.setFont(font());
     for (int row = std::max(0, int(_position) - 6); row < std::min(int(_titles.size()), int(_position) + 7); ++row) {
         const double away = row - _position;
-        const double angle = away * rowHeight / radius();
+        const double angle = away * RowHeight / radius();
         if (std::abs(angle) >= std::numbers::pi / 2 - 0.15)
             continue;
         painter.setTransform(
             QTransform::fromTranslate(0, height() / 2.0 + radius() * std::sin(angle)).scale(1, std::cos(angle)));
-        painter.setPen(theme::primaryText);
+        painter.setPen(theme::PrimaryText);
         painter.setOpacity(std::abs(away) < 0.5 ? 1 : 0.5 * std::cos(angle));
-        const QRectF line(sideGap, -rowHeight / 2.0 - 1, width() - 2 * sideGap, rowHeight);
+        const QRectF line(SideGap, -RowHeight / 2.0 - 1, width() - 2 * SideGap, RowHeight);
         painter.drawText(line, int(_alignment | Qt::AlignVCenter) | Qt::TextSingleLine,
                          fontMetrics().elidedText(_titles[row], Qt::ElideRight, int(line.width())));
     }
@@ -66,7 +66,7 @@ void PickerWheel::mouseReleaseEvent(QMouseEvent* event) {
     if (!rect().contains(event->pos()))
         return;
     const double angle = std::asin(std::clamp((event->position().y() - height() / 2.0) / radius(), -1.0, 1.0));
-    choose(qRound(_position + angle * radius() / rowHeight));
+    choose(qRound(_position + angle * radius() / RowHeight));
 }
 
 void PickerWheel::choose(int row) {

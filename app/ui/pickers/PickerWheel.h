@@ -10,7 +10,7 @@ namespace mirovo {
 /// One column of a picker: a drum of texts, turned by dragging, by the mouse wheel or by a tap on a row.
 class PickerWheel : public View, public Draggable {
 public:
-    static constexpr int rowHeight = 30;
+    static constexpr int RowHeight = 30;
 
     using View::View;
 
@@ -38,7 +38,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
-    double radius() const { return std::max(height() / 2.0 - 4, 1.0 * rowHeight); }
+    double radius() const { return std::max(height() / 2.0 - 4, 1.0 * RowHeight); }
     void choose(int row);
 
     QStringList _titles;

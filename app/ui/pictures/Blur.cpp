@@ -13,13 +13,13 @@ namespace mirovo {
 
 namespace {
 
-constexpr double epsilon = std::numeric_limits<float>::epsilon();
-constexpr int channels = 4;
+constexpr double Epsilon = std::numeric_limits<float>::epsilon();
+constexpr int Channels = 4;
 
 /// Averages each of `count` pixels, `stride` bytes apart, with its neighbours; the two ends are extended.
 void blurLine(const uchar* in, uchar* out, int count, qsizetype stride, int box) {
     const int reach = box / 2;
-    for (int channel = 0; channel < channels; ++channel) {
+    for (int channel = 0; channel < Channels; ++channel) {
         const auto at = [&](int index) { return in[std::clamp(index, 0, count - 1) * stride + channel]; };
         int sum = 0;
         for (int index = -reach; index <= reach; ++index)
@@ -34,26 +34,26 @@ void blurLine(const uchar* in, uchar* out, int count, qsizetype stride, int box)
 void boxBlur(QImage& image, int box) {
     QImage across(image.size(), image.format());
     for (int y = 0; y < image.height(); ++y)
-        blurLine(image.constScanLine(y), across.scanLine(y), image.width(), channels, box);
+        blurLine(image.constScanLine(y), across.scanLine(y), image.width(), Channels, box);
     for (int x = 0; x < image.width(); ++x)
-        blurLine(across.constBits() + x * channels, image.bits() + x * channels, image.height(), image.bytesPerLine(),
+        blurLine(across.constBits() + x * Channels, image.bits() + x * Channels, image.height(), image.bytesPerLine(),
                  box);
 }
 
 void saturate(QImage& image, double s) {
-    constexpr int divisor = 256;
+    constexpr int Divisor = 256;
     // A row for each of blue, green and red going in; a column for each coming out.
     const double matrix[3][3] = {{0.0722 + 0.9278 * s, 0.0722 - 0.0722 * s, 0.0722 - 0.0722 * s},
                                  {0.7152 - 0.7152 * s, 0.7152 + 0.2848 * s, 0.7152 - 0.7152 * s},
                                  {0.2126 - 0.2126 * s, 0.2126 - 0.2126 * s, 0.2126 + 0.7873 * s}};
     auto* pixels = reinterpret_cast<QRgb*>(image.bits());
-    for (QRgb* pixel = pixels; pixel != pixels + image.sizeInBytes() / channels; ++pixel) {
+    for (QRgb* pixel = pixels; pixel != pixels + image.sizeInBytes() / Channels; ++pixel) {
         const std::array in{qBlue(*pixel), qGreen(*pixel), qRed(*pixel)};
         const auto out = [&](int column) {
             int sum = 0;
             for (int row = 0; row < 3; ++row)
-                sum += in[row] * qRound(matrix[row][column] * divisor);
-            return std::clamp((sum + divisor / 2) / divisor, 0, qAlpha(*pixel));
+                sum += in[row] * qRound(matrix[row][column] * Divisor);
+            return std::clamp((sum + Divisor / 2) / Divisor, 0, qAlpha(*pixel));
         };
         *pixel = qRgba(out(2), out(1), out(0), qAlpha(*pixel));
     }
@@ -74,11 +74,11 @@ QImage imgBluredWithRadius(const QImage& image, double radius, const QColor& tin
                         .convertToFormat(QImage::Format_ARGB32_Premultiplied);
     result.setDevicePixelRatio(1);
 
-    if (radius > epsilon) {
+    if (radius > Epsilon) {
         QImage effect = result;
         for (int pass = 0; pass < 3; ++pass)
             boxBlur(effect, blurBoxSize(radius, screenScale()));
-        if (std::abs(saturationDeltaFactor - 1) > epsilon)
+        if (std::abs(saturationDeltaFactor - 1) > Epsilon)
             saturate(effect, saturationDeltaFactor);
         if (!mask.isNull()) {
             QPainter painter(&effect);

@@ -19,7 +19,7 @@ namespace mirovo {
 namespace {
 
 // No screen of a phone shows more, and a camera's whole picture would fill the memory cache by itself.
-constexpr int longestSide = 1600;
+constexpr int LongestSide = 1600;
 
 int decodesUnderWay = 0;
 
@@ -49,7 +49,7 @@ Signal<QImage> inBackground(std::function<QImage()> work) {
 
 QImage decode(const QByteArray& bytes) {
     const QImage image = imageWithData(bytes);
-    return std::max(image.width(), image.height()) > longestSide ? resizeWithinWidth(image, longestSide, longestSide)
+    return std::max(image.width(), image.height()) > LongestSide ? resizeWithinWidth(image, LongestSide, LongestSide)
                                                                  : image;
 }
 
@@ -139,7 +139,7 @@ bool ImageLoader::isDecoding() {
 Signal<QImage> ImageLoader::obtain(const QString& url, const Progress& onProgress) {
     const QString path = pathOf(url);
     const Signal<QImage> fromNetwork = download(
-        {.method = "GET", .url = QUrl(url), .timeout = HttpClient::defaultTimeout, .onProgress = onProgress}, path);
+        {.method = "GET", .url = QUrl(url), .timeout = HttpClient::DefaultTimeout, .onProgress = onProgress}, path);
     const Signal<QImage> fromDisk =
         QFile::exists(path) ? inBackground([path] { return readFromDisk(path); }) : Signal<QImage>::just({});
     return fromDisk

@@ -16,7 +16,7 @@ namespace mirovo {
 
 namespace {
 
-constexpr double unbounded = std::numeric_limits<double>::max();
+constexpr double Unbounded = std::numeric_limits<double>::max();
 
 QImage clearImage(const QSize& pixels) {
     QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
@@ -154,11 +154,11 @@ QImage resizeWithinWidth(const QImage& image, double width, double height) {
 }
 
 QImage resizeWithinWidth(const QImage& image, double width) {
-    return resizeWithinWidth(image, width, unbounded);
+    return resizeWithinWidth(image, width, Unbounded);
 }
 
 QImage resizeWithinHeight(const QImage& image, double height) {
-    return resizeWithinWidth(image, unbounded, height);
+    return resizeWithinWidth(image, Unbounded, height);
 }
 
 void drawImage(QPainter& painter, const QRect& rect, const QImage& image, ContentMode mode, double radius) {

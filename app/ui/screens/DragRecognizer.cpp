@@ -10,9 +10,9 @@ namespace mirovo {
 
 namespace {
 
-constexpr double dragThreshold = 8;
-constexpr double tapReach = 40;
-constexpr qint64 velocityWindowMs = 100;
+constexpr double DragThreshold = 8;
+constexpr double TapReach = 40;
+constexpr qint64 VelocityWindowMs = 100;
 
 Draggable* draggable(QWidget* widget) {
     return dynamic_cast<Draggable*>(widget);
@@ -53,17 +53,17 @@ bool DragRecognizer::press(QPointF position) {
 bool DragRecognizer::move(QPointF position) {
     QPointF step = position - _samples.back().position;
     _samples.push_back({MainQueue::now(), position});
-    while (_samples.size() > 2 && _samples.front().time.msecsTo(_samples.back().time) > velocityWindowMs)
+    while (_samples.size() > 2 && _samples.front().time.msecsTo(_samples.back().time) > VelocityWindowMs)
         _samples.pop_front();
 
-    if (const QPointF way = position - _start; _touched && way.manhattanLength() >= dragThreshold) {
+    if (const QPointF way = position - _start; _touched && way.manhattanLength() >= DragThreshold) {
         offerDrag(std::abs(way.x()) > std::abs(way.y()) ? QPointF(way.x(), 0) : QPointF(0, way.y()));
         step = way;
     }
     // A swipe that nobody follows is no tap either. In a text it selects.
     const QWidget* focused = _window.focusWidget();
     const bool selects = focused && focused->testAttribute(Qt::WA_InputMethodEnabled);
-    if (!_swallowing && !selects && (position - _start).manhattanLength() > tapReach)
+    if (!_swallowing && !selects && (position - _start).manhattanLength() > TapReach)
         cancelPress();
     if (_dragged)
         draggable(_dragged)->dragBy(step);
@@ -99,7 +99,7 @@ void DragRecognizer::cancelPress() {
 
 QPointF DragRecognizer::velocity() const {
     const qint64 span = _samples.front().time.msecsTo(_samples.back().time);
-    const bool rested = _samples.back().time.msecsTo(MainQueue::now()) > velocityWindowMs;
+    const bool rested = _samples.back().time.msecsTo(MainQueue::now()) > VelocityWindowMs;
     return span <= 0 || rested ? QPointF() : (_samples.back().position - _samples.front().position) * 1000 / span;
 }
 

@@ -13,7 +13,7 @@ MissingScreen::MissingScreen(QString name) : _name(std::move(name)) {
 }
 
 void MissingScreen::viewDidLoad() {
-    view().setBackgroundColor(theme::background);
+    view().setBackgroundColor(theme::Background);
     auto* column = new QVBoxLayout(&view());
     column->addWidget(
         new EmptyView({.text = "此页面暂未开放", .font = theme::font(16)}, imageNamed("item_coming_soon")), 1);
@@ -21,7 +21,7 @@ void MissingScreen::viewDidLoad() {
     // Presented without a bar, it would be a dead end.
     if (!parentViewController() && keyWindow().rootViewController().get() != this) {
         auto* close = new Button("关闭");
-        close->setFixedHeight(2 * theme::rowHeight);
+        close->setFixedHeight(2 * theme::RowHeight);
         close->tapped().subscribe(bag(), [this] { dismissViewController(); });
         column->addWidget(close);
     }

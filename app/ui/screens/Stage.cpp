@@ -8,9 +8,9 @@ namespace mirovo {
 
 namespace {
 
-constexpr MainQueue::Duration moveDuration = 320ms;
-constexpr double parallax = 0.3;
-constexpr double deepestShade = 0.18;
+constexpr MainQueue::Duration MoveDuration = 320ms;
+constexpr double Parallax = 0.3;
+constexpr double DeepestShade = 0.18;
 
 } // namespace
 
@@ -114,7 +114,7 @@ void Stage::announce() {
 
 void Stage::animateRest() {
     _animation.start(
-        _progress, 1, moveDuration, [this](double progress) { setProgress(progress); }, [this] { proceed(); });
+        _progress, 1, MoveDuration, [this](double progress) { setProgress(progress); }, [this] { proceed(); });
 }
 
 void Stage::finish() {
@@ -150,8 +150,8 @@ void Stage::place() {
     const double rest = 1 - done;
     // Where the coming and the leaving screen stand, in widths and heights of the stage.
     const std::pair<QPointF, QPointF> offsets[] = {{{}, {}},
-                                                   {{rest, 0}, {-parallax * done, 0}},
-                                                   {{-parallax * rest, 0}, {done, 0}},
+                                                   {{rest, 0}, {-Parallax * done, 0}},
+                                                   {{-Parallax * rest, 0}, {done, 0}},
                                                    {{0, rest}, {}},
                                                    {{}, {0, done}},
                                                    {{rest, 0}, {-done, 0}},
@@ -169,7 +169,7 @@ void Stage::place() {
     _shield->setVisible(motion != Motion::None);
     if (motion == Motion::None)
         return;
-    _shade->setBackgroundColor(QColor::fromRgbF(0, 0, 0, float(deepestShade * (comesOver ? done : rest))));
+    _shade->setBackgroundColor(QColor::fromRgbF(0, 0, 0, float(DeepestShade * (comesOver ? done : rest))));
     put(_shade, {});
     put(_shield, {});
     for (QWidget* layer : QList<QWidget*>{_shade, leavesOver ? _leaving.widget : _current.widget, _shield})

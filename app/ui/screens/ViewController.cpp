@@ -21,7 +21,7 @@ Container* nearest(ViewController* screen) {
 class ViewController::RootView : public View {
 public:
     explicit RootView(ViewController& owner) : _owner(owner) {
-        setBackgroundColor(theme::white);
+        setBackgroundColor(theme::White);
         resize(screenSize());
     }
 

@@ -29,9 +29,9 @@ Window::Window() {
     theme::install();
     theWindow = this;
     setWindowTitle("Mirovo");
-    setBackgroundColor(theme::white);
-    setMinimumSize(smallestSize);
-    resize(defaultSize);
+    setBackgroundColor(theme::White);
+    setMinimumSize(SmallestSize);
+    resize(DefaultSize);
     // A tap beside a text field ends the editing, and no field starts out with the focus.
     setFocusPolicy(Qt::ClickFocus);
     setFocus();
@@ -132,7 +132,7 @@ QWidget& viewOrKeyWindow(QWidget* view) {
 }
 
 QSize screenSize() {
-    return theWindow ? theWindow->size() : Window::defaultSize;
+    return theWindow ? theWindow->size() : Window::DefaultSize;
 }
 
 } // namespace mirovo

@@ -9,8 +9,8 @@ namespace mirovo {
 /// itself (alerts, overlays, bars). There is one at a time.
 class Window : public View {
 public:
-    static constexpr QSize defaultSize{375, 667};
-    static constexpr QSize smallestSize{320, 480};
+    static constexpr QSize DefaultSize{375, 667};
+    static constexpr QSize SmallestSize{320, 480};
 
     Window();
     ~Window() override;

@@ -10,8 +10,8 @@ namespace mirovo {
 EmptyView::EmptyView(const EmptyTitle& title, const QImage& image) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     auto* column = new QVBoxLayout(this);
-    column->setContentsMargins(2 * theme::margin, 0, 2 * theme::margin, 0);
-    column->setSpacing(theme::margin);
+    column->setContentsMargins(2 * theme::Margin, 0, 2 * theme::Margin, 0);
+    column->setSpacing(theme::Margin);
     column->addStretch();
     if (!image.isNull()) {
         auto* picture = new ImageView;

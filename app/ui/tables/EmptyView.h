@@ -7,7 +7,7 @@ namespace mirovo {
 struct EmptyTitle {
     QString text;
     QFont font = theme::font(16);
-    QColor color = theme::hintText;
+    QColor color = theme::HintText;
 };
 
 /// What stands in the middle of a list without rows. Touches pass through it.

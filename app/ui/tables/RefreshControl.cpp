@@ -6,8 +6,8 @@ namespace mirovo {
 
 RefreshControl::RefreshControl(Texts texts)
     : _texts(std::move(texts)), _spinner(new ActivityIndicator),
-      _label(new Label(_texts.idle, theme::font(13), theme::hintText)) {
-    setFixedHeight(controlHeight);
+      _label(new Label(_texts.idle, theme::font(13), theme::HintText)) {
+    setFixedHeight(ControlHeight);
     auto* row = new QHBoxLayout(this);
     row->setSpacing(8);
     row->addStretch();

@@ -14,7 +14,7 @@ public:
         QString idle = {}, pulling = {}, refreshing = {}, noMoreData = {};
     };
 
-    static constexpr int controlHeight = 50;
+    static constexpr int ControlHeight = 50;
 
     explicit RefreshControl(Texts texts);
 

@@ -9,10 +9,10 @@ namespace mirovo {
 
 namespace {
 
-constexpr double resistance = 0.45;
-constexpr double slowestGlide = 60;
-constexpr double fastestGlide = 6000;
-constexpr double pointsPerWheelDegree = 4;
+constexpr double Resistance = 0.45;
+constexpr double SlowestGlide = 60;
+constexpr double FastestGlide = 6000;
+constexpr double PointsPerWheelDegree = 4;
 
 } // namespace
 
@@ -31,11 +31,11 @@ ScrollView::ScrollView(QWidget* parent) : View(parent), _indicator(new View(this
 }
 
 double ScrollView::minContentOffset() const {
-    return _header && _header->isRefreshing() ? -RefreshControl::controlHeight : 0;
+    return _header && _header->isRefreshing() ? -RefreshControl::ControlHeight : 0;
 }
 
 double ScrollView::maxContentOffset() const {
-    return std::max(0, contentHeight() + (_footer && !isEmpty() ? RefreshControl::controlHeight : 0) - height());
+    return std::max(0, contentHeight() + (_footer && !isEmpty() ? RefreshControl::ControlHeight : 0) - height());
 }
 
 void ScrollView::setContentOffset(double offset, bool animated) {
@@ -81,17 +81,17 @@ bool ScrollView::beginDrag(QPointF direction) {
 }
 
 void ScrollView::dragBy(QPointF step) {
-    scrollByUser(-step.y() * (clamped(_offset - step.y()) == _offset - step.y() ? 1 : resistance));
+    scrollByUser(-step.y() * (clamped(_offset - step.y()) == _offset - step.y() ? 1 : Resistance));
     if (_header)
-        _header->setPulling(_offset < -RefreshControl::controlHeight);
+        _header->setPulling(_offset < -RefreshControl::ControlHeight);
 }
 
 void ScrollView::endDrag(QPointF velocity) {
     _dragging = false;
     if (_header && _header->state() == RefreshControl::State::Pulling)
         _header->beginRefreshing();
-    else if (clamped(_offset) == _offset && std::abs(velocity.y()) > slowestGlide)
-        glide(std::clamp(-velocity.y(), -fastestGlide, fastestGlide));
+    else if (clamped(_offset) == _offset && std::abs(velocity.y()) > SlowestGlide)
+        glide(std::clamp(-velocity.y(), -FastestGlide, FastestGlide));
     else
         bounceBack();
 }
@@ -134,11 +134,11 @@ bool ScrollView::event(QEvent* event) {
 
 void ScrollView::wheelEvent(QWheelEvent* event) {
     const double distance =
-        event->pixelDelta().isNull() ? event->angleDelta().y() / 8.0 * pointsPerWheelDegree : event->pixelDelta().y();
+        event->pixelDelta().isNull() ? event->angleDelta().y() / 8.0 * PointsPerWheelDegree : event->pixelDelta().y();
     _motion.stop();
     _gliding = false;
     // A list too short to leave its end can only be asked anew by another turn of the wheel.
-    _mayLoadMore |= maxContentOffset() <= RefreshControl::controlHeight;
+    _mayLoadMore |= maxContentOffset() <= RefreshControl::ControlHeight;
     scrollByUser(clamped(_offset - distance) - _offset);
     event->setAccepted(maxContentOffset() > 0);
 }
@@ -159,7 +159,7 @@ void ScrollView::moveTo(double offset) {
 
 void ScrollView::scrollByUser(double distance) {
     const auto seesFooter = [this] {
-        return _offset >= std::max(0.0, maxContentOffset() - RefreshControl::controlHeight);
+        return _offset >= std::max(0.0, maxContentOffset() - RefreshControl::ControlHeight);
     };
     _mayLoadMore |= !seesFooter() || contentHeight() != _heightAtLastLoad;
     moveTo(_offset + distance);
@@ -176,12 +176,12 @@ void ScrollView::glide(double velocity) {
     const auto duration = MainQueue::Duration(qRound(500 + std::abs(velocity) / 3));
     const double distance = velocity * double(duration.count()) / 1000 / 3;
     const auto step = [this, done = 0.0](double now) mutable {
-        constexpr double overshoot = 40;
+        constexpr double Overshoot = 40;
         const double target = _offset + now - std::exchange(done, now);
         // Once the list barely moves, a touch is meant for what lies under it.
         _gliding = std::abs(target - _offset) > 2;
         if (target != _offset)
-            scrollByUser(std::clamp(target, minContentOffset() - overshoot, maxContentOffset() + overshoot) - _offset);
+            scrollByUser(std::clamp(target, minContentOffset() - Overshoot, maxContentOffset() + Overshoot) - _offset);
         if (clamped(_offset) != _offset)
             bounceBack();
     };

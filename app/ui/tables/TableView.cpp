@@ -62,7 +62,7 @@ void TableView::readItems() {
             addItem(Item::Row, {section, row},
                     height > 0       ? height
                     : _rowHeight > 0 ? _rowHeight
-                                     : automaticDimension,
+                                     : AutomaticDimension,
                     before);
         }
         addItem(Item::Footer, {section}, std::max(0.0, _delegate->heightForFooterInSection(section)), before);

@@ -106,9 +106,9 @@ private:
 
     TableViewDataSource* _dataSource = nullptr;
     TableViewDelegate* _delegate;
-    double _rowHeight = automaticDimension;
-    int _estimatedRowHeight = theme::rowHeight;
-    QColor _separatorColor = theme::separator;
+    double _rowHeight = AutomaticDimension;
+    int _estimatedRowHeight = theme::RowHeight;
+    QColor _separatorColor = theme::Separator;
 
     std::vector<Item> _items;
     /// The items from `_first` up to `_end` have their widgets.

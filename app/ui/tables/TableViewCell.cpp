@@ -3,7 +3,7 @@
 namespace mirovo {
 
 TableViewCell::TableViewCell(QWidget* parent) : FormView(parent) {
-    setBackgroundColor(theme::white);
+    setBackgroundColor(theme::White);
 }
 
 void TableViewCell::setSeparator(const QColor& color, int inset) {
@@ -15,7 +15,7 @@ void TableViewCell::paintEvent(QPaintEvent* event) {
     FormView::paintEvent(event);
     QPainter painter(this);
     if (_highlighted && _highlights)
-        fill(painter, theme::highlight);
+        fill(painter, theme::Highlight);
     drawHairline(painter, rect().adjusted(_separatorInset, 0, 0, 0), Qt::BottomEdge, _separatorColor);
 }
 

@@ -27,7 +27,7 @@ protected:
 private:
     bool _highlights = true;
     bool _highlighted = false;
-    QColor _separatorColor = theme::clear;
+    QColor _separatorColor = theme::Clear;
     int _separatorInset = 0;
     DisposeBag _reuseBag;
 };

@@ -42,7 +42,7 @@ int TableView::placeContent() {
         put(_items[index].view, rowsTop() + _items[index].top, _items[index].height);
     put(_headerView, 0, _headerHeight);
     put(_footerView, rowsTop() + rowsHeight(), _footerHeight);
-    put(_emptyView.get(), rowsTop(), std::max(height() - rowsTop(), 2 * theme::rowHeight));
+    put(_emptyView.get(), rowsTop(), std::max(height() - rowsTop(), 2 * theme::RowHeight));
     return correction;
 }
 
@@ -78,7 +78,7 @@ void TableView::bringIn(int index) {
                    item.kind == Item::Row && _dataSource ? _dataSource->cellForRow(*this, item.path) : nullptr) {
         const bool endsSection =
             index + 1 == int(_items.size()) || _items[index + 1].kind != Item::Row || _items[index + 1].path.row == 0;
-        cell->setSeparator(_separatorColor, endsSection ? 0 : theme::margin);
+        cell->setSeparator(_separatorColor, endsSection ? 0 : theme::Margin);
         cell->setHighlighted(item.path == _selected);
         _delegate->willDisplayCell(*cell, item.path);
         _pool.keepShown(*cell);
@@ -97,9 +97,9 @@ QWidget* TableView::makeHeader(Item& item) {
     QWidget* view = _delegate->viewForHeaderInSection(item.path.section);
     const QString title = _dataSource ? _dataSource->titleForHeaderInSection(item.path.section) : QString();
     if (!view && !title.isEmpty()) {
-        auto* label = new Label(title, theme::font(13), theme::secondaryText);
+        auto* label = new Label(title, theme::font(13), theme::SecondaryText);
         label->setAlignment(Qt::AlignLeft | Qt::AlignBottom);
-        label->setContentsMargins(theme::margin, 10, theme::margin, 6);
+        label->setContentsMargins(theme::Margin, 10, theme::Margin, 6);
         view = label;
     }
     item.ownsView = view && !view->parent();
@@ -124,7 +124,7 @@ void TableView::measure(int index) {
         return;
     int height = item.view ? fittingHeight(*item.view, width()) : 0;
     if (height == 0 && item.kind == Item::Row)
-        height = theme::rowHeight;
+        height = theme::RowHeight;
     if (const int growth = height - std::exchange(item.height, height))
         for (auto later = _items.begin() + index + 1; later != _items.end(); ++later)
             later->top += growth;

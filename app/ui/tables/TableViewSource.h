@@ -18,7 +18,7 @@ struct IndexPath {
 };
 
 /// As a height: whatever the content needs.
-inline constexpr double automaticDimension = -1;
+inline constexpr double AutomaticDimension = -1;
 
 /// What a table shows. The counts are read at a reload, and not between two.
 class TableViewDataSource {
@@ -38,8 +38,8 @@ public:
     virtual ~TableViewDelegate() = default;
 
     /// What isn't positive means the table's row height.
-    virtual double heightForRow(IndexPath) { return automaticDimension; }
-    virtual double heightForHeaderInSection(int /*section*/) { return automaticDimension; }
+    virtual double heightForRow(IndexPath) { return AutomaticDimension; }
+    virtual double heightForHeaderInSection(int /*section*/) { return AutomaticDimension; }
     virtual double heightForFooterInSection(int /*section*/) { return 0; }
     /// In place of the section's title. A view without a parent is the table's to delete once it is out of sight; one
     /// that has a parent (a form's extra view) is only hidden.

@@ -34,8 +34,8 @@ public:
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
-        constexpr char16_t bullet = u'•';
-        return hint == SH_LineEdit_PasswordCharacter ? bullet : QProxyStyle::styleHint(hint, option, widget, result);
+        constexpr char16_t Bullet = u'•';
+        return hint == SH_LineEdit_PasswordCharacter ? Bullet : QProxyStyle::styleHint(hint, option, widget, result);
     }
 };
 
@@ -56,19 +56,19 @@ QFont theme::boldFont(int size) {
 }
 
 QColor theme::color(const QString& text) {
-    static const QHash<QString, QColor> named{{"accent", accent},
-                                              {"selectedTab", selectedTab},
-                                              {"primaryText", primaryText},
-                                              {"secondaryText", secondaryText},
-                                              {"hintText", hintText},
-                                              {"background", background},
-                                              {"separator", separator},
-                                              {"highlight", highlight},
-                                              {"disabled", disabled},
-                                              {"warning", warning},
-                                              {"price", price},
-                                              {"white", white},
-                                              {"clear", clear}};
+    static const QHash<QString, QColor> named{{"accent", Accent},
+                                              {"selectedTab", SelectedTab},
+                                              {"primaryText", PrimaryText},
+                                              {"secondaryText", SecondaryText},
+                                              {"hintText", HintText},
+                                              {"background", Background},
+                                              {"separator", Separator},
+                                              {"highlight", Highlight},
+                                              {"disabled", Disabled},
+                                              {"warning", Warning},
+                                              {"price", Price},
+                                              {"white", White},
+                                              {"clear", Clear}};
     return named.contains(text) ? named[text] : QColor::fromString(text.startsWith('#') ? text : '#' + text);
 }
 
@@ -76,12 +76,12 @@ void theme::install() {
     QApplication::setStyle(new PhoneStyle);
     QApplication::setFont(font());
 
-    QPalette palette(white, white);
-    palette.setColor(QPalette::WindowText, primaryText);
-    palette.setColor(QPalette::Text, primaryText);
+    QPalette palette(White, White);
+    palette.setColor(QPalette::WindowText, PrimaryText);
+    palette.setColor(QPalette::Text, PrimaryText);
     palette.setColor(QPalette::PlaceholderText, QColor(0xB4, 0xB4, 0xBA));
     palette.setColor(QPalette::Highlight, QColor(0xC2, 0xDD, 0xF2));
-    palette.setColor(QPalette::HighlightedText, primaryText);
+    palette.setColor(QPalette::HighlightedText, PrimaryText);
     QApplication::setPalette(palette);
 }
 

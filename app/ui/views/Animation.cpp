@@ -12,10 +12,10 @@ void Animation::start(double from, double to, MainQueue::Duration duration, std:
                       std::function<void()> completion, QEasingCurve::Type curve) {
     stop();
     ++runningCount;
-    _frames = MainQueue::every(frame, [=, this, last = MainQueue::now(), elapsed = 0ms]() mutable {
+    _frames = MainQueue::every(Frame, [=, this, last = MainQueue::now(), elapsed = 0ms]() mutable {
         // At least a frame each time, so that a date that is set back doesn't hold the animation up.
         const QDateTime now = MainQueue::now();
-        elapsed += std::max(frame, MainQueue::Duration(std::exchange(last, now).msecsTo(now)));
+        elapsed += std::max(Frame, MainQueue::Duration(std::exchange(last, now).msecsTo(now)));
         if (elapsed < duration)
             return step(from + (to - from) * QEasingCurve(curve).valueForProgress(1.0 * elapsed / duration));
         stop();

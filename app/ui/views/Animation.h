@@ -9,7 +9,7 @@ namespace mirovo {
 /// One run of frames on the app's clock. Starting again, stopping or destroying it drops the run and its completion.
 class Animation {
 public:
-    static constexpr MainQueue::Duration frame = 16ms;
+    static constexpr MainQueue::Duration Frame = 16ms;
 
     Animation() = default;
     Animation(const Animation&) = delete;

@@ -4,7 +4,7 @@ namespace mirovo {
 
 Hairline::Hairline(QWidget* parent) : View(parent) {
     setFixedHeight(1);
-    setBackgroundColor(theme::separator);
+    setBackgroundColor(theme::Separator);
 }
 
 void Hairline::paintEvent(QPaintEvent*) {

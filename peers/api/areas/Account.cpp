@@ -3,7 +3,7 @@
 namespace peers {
 namespace {
 
-constexpr int kShortestPassword = 6;
+constexpr int ShortestPassword = 6;
 
 User* ownerOf(Call& call, const QString& telephone) {
     return call.store.users.first(is(&User::telephone, telephone));
@@ -29,7 +29,7 @@ QString freeTelephone(Call& call) {
 
 QString newPassword(Call& call, const QString& key) {
     const QString password = call.text(key);
-    require(password.size() >= kShortestPassword, "密码不能少于6位");
+    require(password.size() >= ShortestPassword, "密码不能少于6位");
     require(password == call.text("rep_password"), "两次输入的密码不一致");
     return password;
 }

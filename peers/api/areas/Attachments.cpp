@@ -3,7 +3,7 @@
 namespace peers {
 namespace {
 
-constexpr const char* kNoPicture = "只能上传图片";
+constexpr const char* NoPicture = "只能上传图片";
 
 /// Judged by the bytes, not by what the client says of them; empty for anything else.
 QByteArray pictureFormat(const UploadedFile& file) {
@@ -23,7 +23,7 @@ const Attachment& keep(Call& call, const UploadedFile& file, UploadType type) {
 QJsonObject uploadOne(Call& call) {
     const auto type = UploadType(call.integer("type", int(UploadType::Avatar), int(UploadType::Portrait)));
     const auto file = std::ranges::find(call.request.files, "upfile", &UploadedFile::field);
-    require(file != call.request.files.end() && !pictureFormat(*file).isEmpty(), kNoPicture);
+    require(file != call.request.files.end() && !pictureFormat(*file).isEmpty(), NoPicture);
     for (const Attachment* old : call.store.attachments.where(is(&Attachment::userId, call.myId())))
         if (old->type == type)
             call.store.attachments.remove(old->id);
@@ -40,7 +40,7 @@ QJsonObject uploadMany(Call& call) {
         if (file.field != "upfiles[]")
             continue;
         if (pictureFormat(file).isEmpty())
-            failed.append(QJsonObject{{"name", file.fileName}, {"error", kNoPicture}});
+            failed.append(QJsonObject{{"name", file.fileName}, {"error", NoPicture}});
         else
             kept.append(call.view.attachment(keep(call, file, UploadType::TopicPhoto)));
     }

@@ -96,7 +96,7 @@ QJsonObject request(Call& call) {
     requestBooking(call.store, {.topicId = topic.id,
                                 .buyerId = call.myId(),
                                 .start = start.toSecsSinceEpoch(),
-                                .minutes = call.integer("length", 1, Call::kLongestMeeting),
+                                .minutes = call.integer("length", 1, Call::LongestMeeting),
                                 .price = call.amount("price"),
                                 .remarks = call.optionalText("remarks")});
     return {};

@@ -5,10 +5,10 @@
 namespace peers {
 namespace {
 
-constexpr Seconds kCodeLifetime = 10 * kMinute;
-constexpr double kLatestTime = 1e10;
-constexpr double kLargestSum = 1e6;
-constexpr int kLargestPage = 1000;
+constexpr Seconds CodeLifetime = 10 * Minute;
+constexpr double LatestTime = 1e10;
+constexpr double LargestSum = 1e6;
+constexpr int LargestPage = 1000;
 
 } // namespace
 
@@ -35,11 +35,11 @@ int Call::integer(const QString& key, int least, int most) const {
 }
 
 Time Call::time(const QString& key) const {
-    return Time(number(key, 1, kLatestTime));
+    return Time(number(key, 1, LatestTime));
 }
 
 Fen Call::amount(const QString& key) const {
-    return std::llround(number(key, 0, kLargestSum) * kYuan);
+    return std::llround(number(key, 0, LargestSum) * Yuan);
 }
 
 Topic& Call::visibleTopic(const QString& key) const {
@@ -56,11 +56,11 @@ Order& Call::myOrder() const {
 void Call::checkCode(const QString& telephone, const QString& purpose) const {
     const Sms sms = store.codes.value(telephone);
     require(sms.code == text("code") && (purpose.isEmpty() || sms.purpose == purpose), "验证码错误");
-    require(store.now < sms.sentAt + kCodeLifetime, "验证码已过期");
+    require(store.now < sms.sentAt + CodeLifetime, "验证码已过期");
 }
 
 Call::Window Call::windowOn(int count) const {
-    const int size = has("page_size") ? integer("page_size", 1, kLargestPage) : kPageSize;
+    const int size = has("page_size") ? integer("page_size", 1, LargestPage) : PageSize;
     const int index = std::max(optionalText("page").toInt(), 1) - 1;
     const int begin = int(std::min<qint64>(qint64(index) * size, count));
     return {begin,

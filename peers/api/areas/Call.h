@@ -19,8 +19,8 @@ inline void require(bool condition, const char* tips) {
 /// throws a `Refusal`.
 class Call {
 public:
-    static constexpr int kPageSize = 10;
-    static constexpr int kLongestMeeting = 24 * 60; ///< Minutes.
+    static constexpr int PageSize = 10;
+    static constexpr int LongestMeeting = 24 * 60; ///< Minutes.
 
     Call(Store& store, const Request& request, User* caller, const QString& baseUrl);
 

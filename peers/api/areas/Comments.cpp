@@ -4,15 +4,14 @@
 namespace peers {
 namespace {
 
-constexpr int kMostStars = 5;
+constexpr int MostStars = 5;
 
 /// An order that has an evaluation takes further ones.
 QJsonObject create(Call& call) {
     Order* order = call.store.orders.first(is(&Order::number, call.text("order_no")));
     require(order && order->buyerId == call.myId(), "订单不存在");
     require(order->hasMet(), "交流结束后才能评价");
-    return call.view.evaluation(
-        evaluate(call.store, *order, call.integer("star", 0, kMostStars), call.text("content")));
+    return call.view.evaluation(evaluate(call.store, *order, call.integer("star", 0, MostStars), call.text("content")));
 }
 
 QJsonObject written(Call& call) {

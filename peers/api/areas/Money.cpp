@@ -4,7 +4,7 @@
 namespace peers {
 namespace {
 
-constexpr int kPayPasswordLength = 6;
+constexpr int PayPasswordLength = 6;
 
 /// The check before a new withdrawal password: an SMS code and one of the passwords.
 QJsonObject proveIdentity(Call& call, const QString& password, const QString& key) {
@@ -27,7 +27,7 @@ QJsonObject setPayPassword(Call& call) {
     call.checkCode(me.telephone, "pay_password");
     require(me.payPasswordCode == call.text("code"), "请先验证身份");
     const QString password = call.text("pay_password");
-    require(password.size() == kPayPasswordLength, "提现密码须为6位");
+    require(password.size() == PayPasswordLength, "提现密码须为6位");
     require(password == call.text("rep_pay_password"), "两次输入的密码不一致");
     me.payPassword = password;
     me.payPasswordCode.clear();

@@ -4,12 +4,12 @@
 namespace peers {
 namespace {
 
-constexpr int kMostPlaces = 5;
+constexpr int MostPlaces = 5;
 
 Slot edited(Call& call, Slot slot) {
     slot.start = call.time("time");
-    slot.minutes = call.integer("length", 1, Call::kLongestMeeting);
-    slot.places = call.integer("number", 1, kMostPlaces);
+    slot.minutes = call.integer("length", 1, Call::LongestMeeting);
+    slot.places = call.integer("number", 1, MostPlaces);
     slot.price = call.amount("price");
     slot.updatedAt = call.store.now;
     require(slot.start > call.store.now, "开始时间必须晚于当前时间");

@@ -5,13 +5,13 @@
 namespace peers {
 namespace {
 
-constexpr int kDraft = 2;
+constexpr int Draft = 2;
 
 /// The topic with what the form says of it. Without "upfile" it has no photos.
 Topic edited(Call& call, Topic topic) {
     topic.title = call.text("title");
     topic.content = call.text("content");
-    topic.draft = call.integer("status", 0, kDraft) == kDraft;
+    topic.draft = call.integer("status", 0, Draft) == Draft;
     topic.updatedAt = call.store.now;
     topic.photos.clear();
     for (const QString& id : call.optionalText("upfile").split(',', Qt::SkipEmptyParts)) {

@@ -4,11 +4,11 @@
 namespace peers {
 namespace {
 
-constexpr const char* kOver = "交流已结束";
+constexpr const char* Over = "交流已结束";
 
 Slot& runningSlot(Call& call, const QString& key) {
     Slot& slot = call.own(call.store.timeSlots, key, &Slot::hostId);
-    require(!slot.ended, kOver);
+    require(!slot.ended, Over);
     return slot;
 }
 
@@ -17,7 +17,7 @@ QJsonObject room(Call& call) {
     const Order& order = call.myOrder();
     const Slot& slot = store.slotOf(order);
     require(order.isPaid(), "订单未支付或已取消");
-    require(!slot.ended, kOver);
+    require(!slot.ended, Over);
     const auto showGuest = [](const View& view, const Order& paid) {
         return view.user(view.store.users.at(paid.buyerId));
     };
@@ -50,7 +50,7 @@ QJsonObject reportTiming(Call& call) {
     Slot& stored = runningSlot(call, "id");
     Slot slot = stored;
     if (call.has("video_length"))
-        slot.served = call.integer("video_length", 0, kDay);
+        slot.served = call.integer("video_length", 0, Day);
     if (call.has("pause_time"))
         slot.pausedAt = call.time("pause_time");
     if (call.has("start_time")) {

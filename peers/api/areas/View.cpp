@@ -45,7 +45,7 @@ QJsonValue decimal(qint64 value) {
 }
 
 double yuan(Fen amount) {
-    return double(amount) / kYuan;
+    return double(amount) / Yuan;
 }
 
 QJsonObject operator+(QJsonObject object, const QJsonObject& more) {
@@ -212,7 +212,7 @@ QJsonObject View::order(const Order& order) const {
             {"total", yuan(order.total)},
             {"status", statusOf(order)},
             {"type", int(slot.reservedFor != 0)},
-            {"residue", order.state == OrderState::Unpaid ? order.createdAt + kTimeToPay - store.now : 0},
+            {"residue", order.state == OrderState::Unpaid ? order.createdAt + TimeToPay - store.now : 0},
             {"is_cancel", int(store.mayCancel(order))},
             {"user", user(buyer)},
             {"buyer_nick_name", buyer.nickName},

@@ -15,11 +15,11 @@ struct Person {
     const char* tags;
 };
 
-const Person kHostPerson{kHost.nickName,  1,
+const Person kHostPerson{Host.nickName,   1,
                          "北京",          "产品经理",
                          "资深产品总监",  "把复杂的事讲简单。做了十二年产品，带过三款用户过千万的应用。",
                          "产品 创业 读书"};
-const Person kGuestPerson{kGuest.nickName, 0, "杭州", "运营增长", "", "保持好奇。工作第三年，正在从运营转向产品。",
+const Person kGuestPerson{Guest.nickName, 0, "杭州", "运营增长", "", "保持好奇。工作第三年，正在从运营转向产品。",
                           "旅行 咖啡"};
 
 const Person kOthers[] = {
@@ -48,7 +48,7 @@ User& addAccount(Store& store, const Account& account) {
                             .telephone = account.telephone,
                             .password = account.password,
                             .realTimePassword = randomHex(8),
-                            .createdAt = store.now - 200 * kDay});
+                            .createdAt = store.now - 200 * Day});
 }
 
 void describe(Store& store, User& user, const Person& person) {
@@ -59,7 +59,7 @@ void describe(Store& store, User& user, const Person& person) {
     user.identity = person.identity;
     user.aboutMe = person.aboutMe;
     user.avatar = avatarPath(user.id, person.sex == 0);
-    user.lastLoginAt = store.now - kDay;
+    user.lastLoginAt = store.now - Day;
     store.attachments.add({0, user.id, UploadType::Avatar, user.avatar, "avatar.png"});
     for (const QString& tag : QString(person.tags).split(' '))
         store.tags.add({0, user.id, tag});
@@ -67,12 +67,12 @@ void describe(Store& store, User& user, const Person& person) {
         return;
     user.name = person.name;
     user.hostState = HostState::Approved;
-    user.appliedAt = user.createdAt + kDay;
-    user.approvedAt = user.appliedAt + kDay;
+    user.appliedAt = user.createdAt + Day;
+    user.approvedAt = user.appliedAt + Day;
 }
 
 void addCareers(Store& store, Id host, Id guest) {
-    const Time then = store.now - 100 * kDay;
+    const Time then = store.now - 100 * Day;
     const auto school = [&](Id user, const char* name, const char* department, const char* degree, const char* time) {
         store.educations.add(
             {0, user, {{"school", name}, {"departments", department}, {"record", degree}, {"time", time}}, then, then});
@@ -90,22 +90,22 @@ void addCareers(Store& store, Id host, Id guest) {
 } // namespace
 
 void addPeople(Store& store) {
-    User& host = addAccount(store, kHost);
+    User& host = addAccount(store, Host);
     describe(store, host, kHostPerson);
-    host.payPassword = kHostPayPassword;
-    host.openIds[Social::Weibo] = kHostWeiboOpenId;
+    host.payPassword = HostPayPassword;
+    host.openIds[Social::Weibo] = HostWeiboOpenId;
 
-    User& guest = addAccount(store, kGuest);
+    User& guest = addAccount(store, Guest);
     describe(store, guest, kGuestPerson);
-    guest.openIds[Social::WeChat] = kGuestWeChatOpenId;
+    guest.openIds[Social::WeChat] = GuestWeChatOpenId;
     guest.followedUsers.insert(host.id);
 
-    addAccount(store, kNewcomer);
+    addAccount(store, Newcomer);
     addCareers(store, host.id, guest.id);
 
     // They share the guest's password, so that their side of a booking can be played too.
     for (const Person& person : kOthers) {
-        User& user = addAccount(store, {"0", "", kGuest.password, person.name});
+        User& user = addAccount(store, {"0", "", Guest.password, person.name});
         user.telephone = "13700000" + QString::number(user.id);
         describe(store, user, person);
         user.followedUsers = {host.id, user.id % 4 == 0 ? guest.id : host.id};

@@ -12,7 +12,7 @@
 namespace peers::sample {
 namespace {
 
-constexpr int kFastPng = 80;
+constexpr int FastPng = 80;
 
 /// Steps of the golden angle keep the hues of neighbouring numbers far apart.
 QColor tone(int number, int saturation, int lightness, int turn = 0) {
@@ -74,10 +74,10 @@ struct Motif {
     QString path(int number) const { return QString("pictures/%1/%2.png").arg(name).arg(number); }
 };
 
-constexpr Motif kMan{"man", {210, 210}, [](QPainter& painter, int number) { paintPerson(painter, number, false); }};
-constexpr Motif kWoman{"woman", {210, 210}, [](QPainter& painter, int number) { paintPerson(painter, number, true); }};
-constexpr Motif kCover{"cover", {750, 450}, paintHills};
-constexpr Motif kIcon{"icon", {120, 120}, paintRosette};
+constexpr Motif Man{"man", {210, 210}, [](QPainter& painter, int number) { paintPerson(painter, number, false); }};
+constexpr Motif Woman{"woman", {210, 210}, [](QPainter& painter, int number) { paintPerson(painter, number, true); }};
+constexpr Motif Cover{"cover", {750, 450}, paintHills};
+constexpr Motif Icon{"icon", {120, 120}, paintRosette};
 
 QByteArray render(const Motif& motif, int number) {
     QImage image(motif.size, QImage::Format_ARGB32_Premultiplied);
@@ -90,27 +90,27 @@ QByteArray render(const Motif& motif, int number) {
     painter.end();
 
     QBuffer png;
-    image.save(&png, "PNG", kFastPng);
+    image.save(&png, "PNG", FastPng);
     return png.data();
 }
 
 } // namespace
 
 QString avatarPath(int number, bool longHair) {
-    return (longHair ? kWoman : kMan).path(number);
+    return (longHair ? Woman : Man).path(number);
 }
 
 QString coverPath(int number) {
-    return kCover.path(number);
+    return Cover.path(number);
 }
 
 QString iconPath(int number) {
-    return kIcon.path(number);
+    return Icon.path(number);
 }
 
 std::optional<QByteArray> paint(const QString& path) {
     const int number = path.section('/', -1).section('.', 0, 0).toUShort();
-    for (const Motif& motif : {kMan, kWoman, kCover, kIcon})
+    for (const Motif& motif : {Man, Woman, Cover, Icon})
         if (motif.path(number) == path)
             return render(motif, number);
     return std::nullopt;

@@ -54,9 +54,9 @@ void addSite(Store& store) {
     for (Category* group : store.industries.where(is(&Category::parentId, 0)))
         group->icon = iconPath(icon++);
 
-    store.banners.add({0, "一元赢取一对一交流", coverPath(90), BannerType::Activity, kRunningActivityId});
-    store.banners.add({0, "本周精选话题", coverPath(91), BannerType::Topic, kTopicId});
-    store.banners.add({0, "人气Tavren", coverPath(92), BannerType::User, kHost.id});
+    store.banners.add({0, "一元赢取一对一交流", coverPath(90), BannerType::Activity, RunningActivityId});
+    store.banners.add({0, "本周精选话题", coverPath(91), BannerType::Topic, TopicId});
+    store.banners.add({0, "人气Tavren", coverPath(92), BannerType::User, Host.id});
     store.banners.add({0, "新手指南", coverPath(93), BannerType::Page, "weixin/site/question?type=app"});
 
     for (const QString& name : QString("创业 产品 设计 读书 摄影 旅行 跑步 咖啡 电影 理财 心理学 编程").split(' '))

@@ -5,7 +5,7 @@
 namespace peers::sample {
 namespace {
 
-constexpr const char* kPraise[] = {
+constexpr const char* Praise[] = {
     "讲得很具体，困扰我很久的问题一下子清楚了。",
     "非常耐心，给的建议第二天就用上了。",
     "干货很多，就是时间过得太快，下次还约。",
@@ -33,9 +33,9 @@ private:
     void turnBack(Seconds time) { _store.now = _today - time; }
 
     /// On the full hour, that many days from today.
-    Time inDays(int days) const { return _today / kHour * kHour + days * kDay; }
+    Time inDays(int days) const { return _today / Hour * Hour + days * Day; }
 
-    Slot& offer(Id topicId, Time start, int places = 3, Fen price = 99 * kYuan, int minutes = 30) {
+    Slot& offer(Id topicId, Time start, int places = 3, Fen price = 99 * Yuan, int minutes = 30) {
         return addSlot(_store, {0, topicId, 0, start, minutes, places, price});
     }
 
@@ -46,30 +46,30 @@ private:
     }
 
     Order& pastMeeting(Id topicId, Id buyerId, int daysAgo) {
-        turnBack((daysAgo + 1) * kDay);
+        turnBack((daysAgo + 1) * Day);
         Slot& slot = offer(topicId, inDays(-daysAgo));
         Order& order = buy(slot, buyerId);
         _store.now = slot.end();
-        slot.served = slot.minutes * kMinute;
+        slot.served = slot.minutes * Minute;
         endMeeting(_store, slot);
         return order;
     }
 
     void praise(Order& order) {
-        evaluate(_store, order, order.id % 4 == 0 ? 4 : 5, kPraise[order.id % std::size(kPraise)]);
+        evaluate(_store, order, order.id % 4 == 0 ? 4 : 5, Praise[order.id % std::size(Praise)]);
     }
 
     Id otherGuest(int index) {
         const auto guests =
-            _store.users.where([](const User& user) { return !user.isHost() && user.id > toId(kNewcomer.id); });
+            _store.users.where([](const User& user) { return !user.isHost() && user.id > toId(Newcomer.id); });
         return guests[index % guests.size()]->id;
     }
 
     /// First, so that these get the ids by which `Sample.h` names them.
     void comingMeetings() {
-        turnBack(3 * kHour);
+        turnBack(3 * Hour);
         offer(_topic, inDays(2));
-        const Slot& meeting = offer(_topic, _today + 5 * kMinute);
+        const Slot& meeting = offer(_topic, _today + 5 * Minute);
         buy(meeting, _guest);
         buy(meeting, otherGuest(0));
     }
@@ -78,9 +78,9 @@ private:
         const int n = topic.id - _topic;
         for (int i = 0; i < 3 - n % 3; ++i)
             praise(pastMeeting(topic.id, otherGuest(n + i), 4 + n + 6 * i));
-        turnBack(kDay + n * kHour);
-        offer(topic.id, inDays(3 + n % 4) + n * kHour, 5 - n % 4, (20 + n % 5 * 20) * kYuan - 10, 30 + n % 2 * 15);
-        offer(topic.id, inDays(8 + n % 4), 1, (199 + n % 3 * 50) * kYuan, 60);
+        turnBack(Day + n * Hour);
+        offer(topic.id, inDays(3 + n % 4) + n * Hour, 5 - n % 4, (20 + n % 5 * 20) * Yuan - 10, 30 + n % 2 * 15);
+        offer(topic.id, inDays(8 + n % 4), 1, (199 + n % 3 * 50) * Yuan, 60);
     }
 
     void guestsOrders() {
@@ -88,45 +88,45 @@ private:
         praise(pastMeeting(_topic + 2, _guest, 6));
         pastMeeting(_topic, _guest, 2);
 
-        turnBack(5 * kDay);
+        turnBack(5 * Day);
         cancel(_store, buy(offer(_topic, inDays(-3)), _guest));
         cancel(_store, placeOrder(_store, offer(_topic, inDays(-1)), _guest));
-        turnBack(4 * kDay);
+        turnBack(4 * Day);
         catchUp(_store);
-        turnBack(5 * kHour);
+        turnBack(5 * Hour);
         cancel(_store, buy(offer(_topic, inDays(5)), _guest));
-        buy(offer(_topic + 1, inDays(1), 1, 159 * kYuan, 45), _guest);
+        buy(offer(_topic + 1, inDays(1), 1, 159 * Yuan, 45), _guest);
     }
 
     Booking& ask(Id buyerId, Seconds ago, int startsInDays, const char* remarks) {
         turnBack(ago);
-        return requestBooking(_store, {0, _topic, buyerId, inDays(startsInDays), 45, 150 * kYuan, remarks});
+        return requestBooking(_store, {0, _topic, buyerId, inDays(startsInDays), 45, 150 * Yuan, remarks});
     }
 
     void bookingRequests() {
-        ask(otherGuest(1), 8 * kDay, -6, "想请您看看我的毕业设计。");
-        answerBooking(_store, ask(_guest, 7 * kDay, -5, "这周内都可以。"), true);
-        answerBooking(_store, ask(_guest, 3 * kDay, 1, "不知道您这天是否方便？"), false);
-        answerBooking(_store, ask(_guest, 2 * kHour, 4, "想单独聊聊转岗的计划。"), true);
-        ask(otherGuest(2), kHour, 6, "我们在做一款学语言的应用，想听听您的意见。");
+        ask(otherGuest(1), 8 * Day, -6, "想请您看看我的毕业设计。");
+        answerBooking(_store, ask(_guest, 7 * Day, -5, "这周内都可以。"), true);
+        answerBooking(_store, ask(_guest, 3 * Day, 1, "不知道您这天是否方便？"), false);
+        answerBooking(_store, ask(_guest, 2 * Hour, 4, "想单独聊聊转岗的计划。"), true);
+        ask(otherGuest(2), Hour, 6, "我们在做一款学语言的应用，想听听您的意见。");
     }
 
     void serviceNotices() {
-        turnBack(60 * kDay);
+        turnBack(60 * Day);
         notify(_store, {0, _host, NoticeType::HostApproved, "恭喜您通过审核，快去发布第一个话题吧"});
         for (const Id user : {_host, _guest})
             notify(_store, {0, user, NoticeType::Announcement, "欢迎来到Mirovo，去见你想见的人吧"});
-        turnBack(3 * kDay);
-        recordMoney(_store, {0, _host, Flow::Withdrawal, -100 * kYuan, "提现到支付宝（林知远）", _host});
+        turnBack(3 * Day);
+        recordMoney(_store, {0, _host, Flow::Withdrawal, -100 * Yuan, "提现到支付宝（林知远）", _host});
         for (Notice* notice : _store.notices.all())
-            notice->read = notice->seenAmongMeetings = notice->createdAt < _today - kDay;
+            notice->read = notice->seenAmongMeetings = notice->createdAt < _today - Day;
     }
 
     Store& _store;
     const Time _today;
-    const Id _host = toId(kHost.id);
-    const Id _guest = toId(kGuest.id);
-    const Id _topic = toId(kTopicId);
+    const Id _host = toId(Host.id);
+    const Id _guest = toId(Guest.id);
+    const Id _topic = toId(TopicId);
 };
 
 } // namespace

@@ -5,19 +5,19 @@
 namespace peers {
 namespace {
 
-constexpr Seconds kTimeToRefund = kDay;
-constexpr Seconds kTimeToReview = kMinute;
-constexpr Seconds kReminderLead = 15 * kMinute;
-constexpr Seconds kLongestOverrun = kHour;
+constexpr Seconds TimeToRefund = Day;
+constexpr Seconds TimeToReview = Minute;
+constexpr Seconds ReminderLead = 15 * Minute;
+constexpr Seconds LongestOverrun = Hour;
 
 QString titleOf(Store& store, const Slot& slot) {
     return "「" + store.topics.at(slot.topicId).title + "」";
 }
 
 void catchUpOrder(Store& store, Order& order) {
-    if (order.state == OrderState::Unpaid && store.now >= order.createdAt + kTimeToPay)
+    if (order.state == OrderState::Unpaid && store.now >= order.createdAt + TimeToPay)
         cancel(store, order);
-    if (order.state == OrderState::Refunding && store.now >= order.cancelledAt + kTimeToRefund) {
+    if (order.state == OrderState::Refunding && store.now >= order.cancelledAt + TimeToRefund) {
         order.state = OrderState::Refunded;
         const Slot& slot = store.slotOf(order);
         recordMoney(store, {0, order.buyerId, Flow::Refund, order.total, "退款" + titleOf(store, slot), slot.hostId});
@@ -25,9 +25,9 @@ void catchUpOrder(Store& store, Order& order) {
 }
 
 void catchUpSlot(Store& store, Slot& slot) {
-    if (slot.ended || store.now < slot.start - kReminderLead)
+    if (slot.ended || store.now < slot.start - ReminderLead)
         return;
-    if (store.now >= slot.end() + kLongestOverrun) {
+    if (store.now >= slot.end() + LongestOverrun) {
         // Guests whose host never opened the room get their money back.
         if (slot.conference.isEmpty())
             for (Order* order : store.placesTaken(slot))
@@ -53,7 +53,7 @@ void catchUpNotice(Store& store, Notice& notice) {
 }
 
 void catchUpApplication(Store& store, User& user) {
-    if (user.hostState != HostState::UnderReview || store.now < user.appliedAt + kTimeToReview)
+    if (user.hostState != HostState::UnderReview || store.now < user.appliedAt + TimeToReview)
         return;
     user.hostState = HostState::Approved;
     user.approvedAt = store.now;

@@ -6,7 +6,7 @@
 /// it leaves. Whether a step is allowed is for the caller to check; it happens at `store.now`.
 namespace peers {
 
-inline constexpr Seconds kTimeToPay = 15 * kMinute;
+inline constexpr Seconds TimeToPay = 15 * Minute;
 
 void notify(Store& store, Notice notice);
 void recordMoney(Store& store, MoneyRecord record);

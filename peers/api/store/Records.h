@@ -13,10 +13,10 @@ using Seconds = qint64;
 using Time = qint64; ///< Seconds since 1970; 0 is never.
 using Fen = qint64;  ///< A hundredth of a yuan.
 
-inline constexpr Seconds kMinute = 60;
-inline constexpr Seconds kHour = 60 * kMinute;
-inline constexpr Seconds kDay = 24 * kHour;
-inline constexpr Fen kYuan = 100;
+inline constexpr Seconds Minute = 60;
+inline constexpr Seconds Hour = 60 * Minute;
+inline constexpr Seconds Day = 24 * Hour;
+inline constexpr Fen Yuan = 100;
 
 enum class HostState { None = 0, Approved = 1, UnderReview = 2 };
 enum class Social { WeChat = 0, QQ = 1, Weibo = 2 };
@@ -112,7 +112,7 @@ struct Slot {
     Time pausedAt = 0;
     Seconds served = 0;
 
-    Time end() const { return start + minutes * kMinute; }
+    Time end() const { return start + minutes * Minute; }
 };
 
 enum class OrderState { Unpaid, Booked, Met, Evaluated, Cancelled, Refunding, Refunded };

@@ -42,7 +42,7 @@ bool Store::isPaidBy(const Slot& slot, Id userId) {
 
 bool Store::mayCancel(const Order& order) {
     return order.state == OrderState::Unpaid ||
-           (order.state == OrderState::Booked && now <= slotOf(order).start - kHour);
+           (order.state == OrderState::Booked && now <= slotOf(order).start - Hour);
 }
 
 bool Store::isOnOffer(const Slot& slot) {

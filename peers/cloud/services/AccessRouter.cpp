@@ -61,8 +61,8 @@ public:
 private:
     /// A challenge is good for one login. It isn't tied to a connection, which may change from UDP to TCP meanwhile.
     CloudAccount& authenticate(const String& accountId, const String& proof, const StrStrMap& properties) {
-        if (!state().isOfThisDomain(accountId) || valueOf(properties, "__domain") != kDomainId ||
-            valueOf(properties, "__app") != kAppId)
+        if (!state().isOfThisDomain(accountId) || valueOf(properties, "__domain") != DomainId ||
+            valueOf(properties, "__app") != AppId)
             throw Exception("domain-error");
         CloudAccount* account = state().findAccount(accountId);
         if (!account)

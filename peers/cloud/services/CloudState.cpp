@@ -27,7 +27,7 @@ AccountName parse(String text) {
         text = text.substr(1, at - 1);
     }
     const int colon = text.find(':');
-    return {{colon < 0 ? String(kUserName) : text.substr(0, colon), text.substr(colon + 1)}, domain};
+    return {{colon < 0 ? String(UserName) : text.substr(0, colon), text.substr(colon + 1)}, domain};
 }
 
 } // namespace

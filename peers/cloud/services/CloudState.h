@@ -9,9 +9,9 @@
 
 namespace peers {
 
-inline constexpr const char* kDomainId = "100";
-inline constexpr const char* kAppId = "1";
-inline constexpr const char* kUserName = "username"; ///< the kind of identity that is meant when none is named
+inline constexpr const char* DomainId = "100";
+inline constexpr const char* AppId = "1";
+inline constexpr const char* UserName = "username"; ///< the kind of identity that is meant when none is named
 
 /// The accounts and their sessions. Whoever uses them holds `mutex`, also while sending to a client: none of those
 /// calls has a listener or a completion that could come back for it.

@@ -27,9 +27,9 @@ public:
     bool createUser(const Call&, const rtc::User::RelationVec& given, const String& password, const bool&,
                     const StrStrMap& properties, String& privateId, String& userName) override {
         rtc::User::RelationVec identities = given;
-        const auto named = std::find_if(given.begin(), given.end(), [](const auto& i) { return i.type == kUserName; });
+        const auto named = std::find_if(given.begin(), given.end(), [](const auto& i) { return i.type == UserName; });
         userName = named != given.end() ? named->id
-                                        : identities.emplace_back(rtc::User::Relation{kUserName, createRandId()}).id;
+                                        : identities.emplace_back(rtc::User::Relation{UserName, createRandId()}).id;
 
         CloudAccount* account = state().createAccount(identities, password);
         if (!account)

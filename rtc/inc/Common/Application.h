@@ -55,6 +55,9 @@ public:
     virtual bool isShutdown() = 0;
     /// Runs a few rounds of the periodic work now, on this thread, which must hold no lock that a scheduler takes.
     virtual void refresh() = 0;
+    /// Slows its periodic work to at most once in `ms`, for an app in the background; that of its driver too, unless
+    /// the driver was given to it.
+    virtual void setMinSleep(int ms) = 0;
     virtual void addScheduler(const Handle<AppScheduler>& scheduler) = 0;
     virtual void removeScheduler(const Handle<AppScheduler>& scheduler) = 0;
     /// Runs `job` on a processor thread; once those have stopped, here and now.

@@ -43,7 +43,7 @@ concept WireRecord = requires(T& record) {
 
 /// A record with `static constexpr bool versioned = true;` has its version, which is always 0, before its fields.
 template <class T>
-concept VersionedRecord = WireRecord<T> && T::versioned;
+concept VersionedRecord = WireRecord<T> && T::Versioned;
 
 /// Throws "invalid stream" for any other version than 0.
 void readRecordVersion(IputStream& in);

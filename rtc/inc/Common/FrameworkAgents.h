@@ -12,7 +12,7 @@ namespace Common {
 
 /// A locate that failed and one that found nothing are handled differently, so their `_end` throws.
 struct LocateWire : PlainWire {
-    static constexpr bool rethrows = true;
+    static constexpr bool Rethrows = true;
 };
 
 #define CONFIG_SERVER_OPERATIONS(OP)                                                                                   \

@@ -25,7 +25,7 @@
 // any type that Common/Codec.h knows. A fourth argument of OP names the operation's own kind of `PlainWire`.
 #define COMMON_INTERFACE(Name, Module, OPERATIONS)                                                                     \
     namespace Name##Operations {                                                                                       \
-        inline constexpr const char* interfaceName = #Name "." #Module;                                                \
+        inline constexpr const char* InterfaceName = #Name "." #Module;                                                \
         OPERATIONS(COMMON_DESCRIBE_OPERATION)                                                                          \
                                                                                                                        \
         struct Caller : Common::Agent OPERATIONS(COMMON_CALLER_BASE) {                                                 \
@@ -69,7 +69,7 @@ using WireOrPlain = Wire;
 #define COMMON_DESCRIBE_OPERATION(name, in, out, ...)                                                                  \
     using name##Wire = Common::WireOrPlain<__VA_ARGS__>;                                                               \
     inline const Common::Operation& name##Operation() {                                                                \
-        static const auto& operation = Common::Operation::describe<name##Wire>(#name, interfaceName);                  \
+        static const auto& operation = Common::Operation::describe<name##Wire>(#name, InterfaceName);                  \
         return operation;                                                                                              \
     }                                                                                                                  \
     COMMON_OPERATION_CALLER(name)                                                                                      \

@@ -2,6 +2,7 @@
 
 #include "Common/Handle.h"
 #include "Common/String.h"
+#include "rtc/src/toolbox/Guard.h"
 
 #include <functional>
 #include <map>
@@ -43,6 +44,17 @@ bool isLogged(int level) noexcept;
 void log(int level, const char* module, const String& text);
 /// The text is cut at 8190 characters.
 [[gnu::format(printf, 3, 4)]] void logFormat(int level, const char* module, const char* format, ...);
+
+/// Runs a listener, a completion or a scheduler under `rtc::guarded`, and reports what it throws in this log.
+template <class Call>
+bool guarded(std::string_view where, Call&& call) {
+    return rtc::guarded(where, call, [](const std::string& line) {
+        if (isLogged(LogError))
+            log(LogError, "Common", line);
+        else
+            rtc::logException(line);
+    });
+}
 
 /// Reports a broken assumption under the module "assert"; the caller carries on.
 void assertPrint(const char* expression, const char* file = __builtin_FILE(), int line = __builtin_LINE());

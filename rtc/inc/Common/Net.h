@@ -92,6 +92,9 @@ public:
     /// Stops the threads and closes every socket and stream. Receivers are not told, and none is called afterwards.
     virtual void close() = 0;
 
+    /// Runs the streams' timers at most once in `ms`, instead of every 10 ms.
+    virtual void setMinSleep(int ms) = 0;
+
     /// Listens for "tcp" or "udp" on an address (empty: all of IPv4) and a port (0: any). For "udp", a socket that
     /// `connect` made on that address is shared. Empty on any failure.
     virtual Handle<NetSender> listen(const String& protocol, const String& host, int port,

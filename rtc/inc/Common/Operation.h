@@ -13,11 +13,11 @@ namespace Common {
 /// How an operation's values lie on the wire. An operation that has more than version 0 derives its own from this
 /// and replaces what differs.
 struct PlainWire {
-    static constexpr short highestVersion = 0;
+    static constexpr short HighestVersion = 0;
     /// Entries that follow the operation's own in a request's version list, for the versioned records of its reply.
-    static constexpr short recordVersions = 0;
+    static constexpr short RecordVersions = 0;
     /// Whether `_end` throws a failure on instead of returning false.
-    static constexpr bool rethrows = false;
+    static constexpr bool Rethrows = false;
 
     /// `served` is what is left of the server's version list, if the server has sent one.
     template <class... T>
@@ -52,8 +52,8 @@ public:
     /// The description of the operation `method` of "Interface.Module". It is never freed: calls may outlast main().
     template <class Wire>
     static const Operation& describe(const char* method, const char* interface) {
-        return *new Operation(String(method) + "." + interface, Wire::highestVersion, Wire::recordVersions,
-                              Wire::rethrows);
+        return *new Operation(String(method) + "." + interface, Wire::HighestVersion, Wire::RecordVersions,
+                              Wire::Rethrows);
     }
 
     const String& command() const { return _command; }
@@ -75,7 +75,7 @@ public:
 private:
     class Pending;
 
-    Operation(String command, short highestVersion, short recordVersions, bool rethrows);
+    Operation(String command, short HighestVersion, short RecordVersions, bool Rethrows);
 
     bool knows(int version) const { return version >= 0 && version <= _highestVersion; }
     Handle<OputStream> makeRequest(const Handle<ObjectAgent>& agent, const RequestWriter& write) const;

@@ -16,14 +16,8 @@ long long getCurTimeMs() noexcept;
 /// millisecond. Empty when there is no such time.
 String formatTime(const char* format, long long ms);
 
-/// Sleeps for `ms` of real time, but at least 10 and at least the minimum; a framework thread is reported as blocked.
+/// Sleeps for `ms` of real time, but at least 10; a framework thread is reported as blocked.
 void sleep(int ms);
-
-/// The minimum throttles every loop that polls, for when the app is in the background.
-void setMinSleep(int ms) noexcept;
-
-/// How long sleep(ms) takes, for a loop that waits for an Event instead.
-int getSleepMs(int ms) noexcept;
 
 /// Measures how much happens per second, over the last three. It has no lock.
 class RateCounter {

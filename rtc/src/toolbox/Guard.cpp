@@ -36,7 +36,7 @@ std::string currentReason() {
 
 void reportException(std::string_view where, ExceptionLog log) noexcept {
     const std::string line = std::string(where) + " exception:" + currentReason();
-    (log ? log : processLog.load())(line);
+    (log ? log : logException)(line);
     Watch& watch = immortal<Watch>();
     const std::lock_guard lock(watch.mutex);
     if (watch.watcher)
@@ -45,6 +45,10 @@ void reportException(std::string_view where, ExceptionLog log) noexcept {
 
 void setExceptionLog(ExceptionLog log) {
     processLog = log;
+}
+
+void logException(const std::string& line) {
+    processLog.load()(line);
 }
 
 ExceptionWatcher setExceptionWatcher(ExceptionWatcher watcher) {

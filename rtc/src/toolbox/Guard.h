@@ -28,6 +28,7 @@ bool guarded(std::string_view where, Call&& call, ExceptionLog log = nullptr) {
 
 /// The process's exception log is the standard error until the runtime puts the stack's log in its place.
 void setExceptionLog(ExceptionLog log);
+void logException(const std::string& line);
 
 /// For tests: `watcher` gets every line as well, whichever log it went to. Gives the watcher that it replaces.
 using ExceptionWatcher = std::function<void(const std::string& line)>;

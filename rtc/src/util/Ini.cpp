@@ -8,11 +8,11 @@ namespace {
 
 constexpr std::string_view LineEnds = "\r\n";
 constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
-constexpr auto npos = std::string_view::npos;
+constexpr auto Npos = std::string_view::npos;
 
 std::string_view trimmed(std::string_view text) {
     const size_t first = text.find_first_not_of(" \t");
-    return first == npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
+    return first == Npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
 }
 
 std::string_view takeLine(std::string_view& text) {
@@ -34,11 +34,11 @@ Entry& obtainNamed(std::vector<Entry>& list, std::string_view name) {
 }
 
 bool isSectionName(std::string_view name) {
-    return !name.empty() && name.find_first_of("]\r\n") == npos;
+    return !name.empty() && name.find_first_of("]\r\n") == Npos;
 }
 
 bool isKeyName(std::string_view name) {
-    return !name.empty() && name[0] != ';' && name[0] != '[' && name.find_first_of("=\r\n") == npos;
+    return !name.empty() && name[0] != ';' && name[0] != '[' && name.find_first_of("=\r\n") == Npos;
 }
 
 } // namespace
@@ -53,10 +53,10 @@ ZOS_INI ZOS_INI::parse(std::string_view text) {
         if (line.starts_with('[')) {
             // The keys under a broken heading are passed over with it: they don't belong to the section before.
             const size_t close = line.find(']');
-            section = close == npos ? "" : trimmed(line.substr(1, close - 1));
+            section = close == Npos ? "" : trimmed(line.substr(1, close - 1));
             if (isSectionName(section))
                 obtainNamed(ini._sections, section);
-        } else if (const size_t equals = line.find('='); equals != npos) {
+        } else if (const size_t equals = line.find('='); equals != Npos) {
             ini.put(section, line.substr(0, equals), line.substr(equals + 1));
         }
     }
@@ -91,7 +91,7 @@ int ZOS_INI::put(std::string_view section, std::string_view key, std::string_vie
     // Copies, because the arguments may be texts of this INI, which adding moves.
     const std::string sectionName(trimmed(section));
     const Key entry{std::string(trimmed(key)), std::string(trimmed(value))};
-    if (!isSectionName(sectionName) || !isKeyName(entry.name) || value.find_first_of(LineEnds) != npos)
+    if (!isSectionName(sectionName) || !isKeyName(entry.name) || value.find_first_of(LineEnds) != Npos)
         return ZOS_FAILED;
     obtainNamed(obtainNamed(_sections, sectionName).keys, entry.name) = entry;
     return ZOS_OK;

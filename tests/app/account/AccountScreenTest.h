@@ -11,18 +11,18 @@
 namespace mirovo {
 
 using peers::Fault;
-using peers::sample::kGuest;
-using peers::sample::kHost;
-using peers::sample::kNewcomer;
+using peers::sample::Guest;
+using peers::sample::Host;
+using peers::sample::Newcomer;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// A blank page, "ViewController", from which the account screens are opened as the app opens them.
 class AccountScreenTest : public ScreenTest {
 protected:
-    static constexpr auto home = "ViewController";
-    static constexpr auto freePhone = "13912345678";
-    static constexpr QColor ready{10, 82, 157};
+    static constexpr auto Home = "ViewController";
+    static constexpr auto FreePhone = "13912345678";
+    static constexpr QColor Ready{10, 82, 157};
 
     void openLogin() { root->presentViewController(loadScreen("Login")); }
 
@@ -32,8 +32,8 @@ protected:
         user.type("captchaField", service.lastSmsCode(phone));
     }
     void fillInRegistration() {
-        user.type("phoneField", freePhone);
-        enterCode(freePhone);
+        user.type("phoneField", FreePhone);
+        enterCode(FreePhone);
         user.type("passwordField", "secret1");
     }
 

@@ -24,7 +24,7 @@ protected:
 TEST_F(Login, SignsInAfterARefusal) {
     shot("login");
     center.channelId = "channel-7";
-    logIn(kGuest.telephone, "mistaken");
+    logIn(Guest.telephone, "mistaken");
     shot("login-refused");
     EXPECT_EQ(readAlert(), "登录失败|手机号或密码错误|好的");
     service.misbehave("api/user/login", Fault::cut().once());
@@ -33,9 +33,9 @@ TEST_F(Login, SignsInAfterARefusal) {
     expectNothingOnExpiry("api/user/login", "loginBtn");
     EXPECT_THAT(logins.values, IsEmpty());
 
-    user.type("passwordTextField", QString(kGuest.password) + '\n');
-    EXPECT_EQ(user.screenName(), home);
-    EXPECT_EQ(center.loginUser()->userId(), kGuest.id);
+    user.type("passwordTextField", QString(Guest.password) + '\n');
+    EXPECT_EQ(user.screenName(), Home);
+    EXPECT_EQ(center.loginUser()->userId(), Guest.id);
     EXPECT_EQ(lastForm("api/user/login")["channel_id"], "channel-7");
     EXPECT_THAT(logins.values, ElementsAre(true));
     EXPECT_THAT(profileWanted.values, IsEmpty());
@@ -53,14 +53,14 @@ TEST_F(Login, NeedsElevenDigitsAndSixCharacters) {
     user.type("phoneTextField", "138000000012");
     EXPECT_EQ(user.text("phoneTextField"), "13800000001");
     EXPECT_TRUE(isOn("loginBtn"));
-    EXPECT_EQ(button("loginBtn").backgroundColor(), ready);
+    EXPECT_EQ(button("loginBtn").backgroundColor(), Ready);
     user.type("passwordTextField", "12345\n");
     EXPECT_FALSE(isOn("loginBtn"));
-    EXPECT_EQ(button("loginBtn").backgroundColor(), theme::disabled);
+    EXPECT_EQ(button("loginBtn").backgroundColor(), theme::Disabled);
     EXPECT_THAT(service.requests(), IsEmpty());
 
     user.tap("icn_close");
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
 }
 
 TEST_F(Login, AsksForTheProfileWhenAPartOfItIsMissing) {
@@ -70,15 +70,15 @@ TEST_F(Login, AsksForTheProfileWhenAPartOfItIsMissing) {
         profile.remove(missing);
         service.misbehave("api/user/login", Fault::payload(profile));
         profileWanted.values.clear();
-        logIn(kGuest.telephone, kGuest.password);
-        EXPECT_EQ(user.screenName(), home);
+        logIn(Guest.telephone, Guest.password);
+        EXPECT_EQ(user.screenName(), Home);
         EXPECT_EQ(profileWanted.values.size(), missing.isEmpty() ? 0 : 1) << missing.toStdString();
         openLogin();
     }
 }
 
 TEST_F(Login, ByWeChatNeedsTheProfileToo) {
-    weChatGrants({{"openid", peers::sample::kGuestWeChatOpenId}});
+    weChatGrants({{"openid", peers::sample::GuestWeChatOpenId}});
     expectNothingOnExpiry("api/user/user_info", "wechatBtn");
     service.misbehave("api/user/user_info", Fault::refuse("忙").once());
     user.tap("wechatBtn");
@@ -88,9 +88,9 @@ TEST_F(Login, ByWeChatNeedsTheProfileToo) {
     EXPECT_THAT(logins.values, IsEmpty());
 
     user.tap("wechatBtn");
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
     EXPECT_EQ(platform.calls.last(), "wechat.auth snsapi_userinfo 123");
-    EXPECT_EQ(center.loginUser()->nickName(), kGuest.nickName);
+    EXPECT_EQ(center.loginUser()->nickName(), Guest.nickName);
     EXPECT_THAT(logins.values, ElementsAre(true, true));
 }
 
@@ -114,8 +114,8 @@ TEST_F(Login, ASilentWeChatDoesNotLockTheScreen) {
     EXPECT_TRUE(user.isLoading());
     user.wait(10s);
     EXPECT_FALSE(user.isLoading());
-    late.send({{"openid", peers::sample::kGuestWeChatOpenId}});
-    EXPECT_EQ(user.screenName(), home);
+    late.send({{"openid", peers::sample::GuestWeChatOpenId}});
+    EXPECT_EQ(user.screenName(), Home);
 }
 
 TEST_F(Login, AnUnknownWeChatAccountIsBoundByRegistering) {
@@ -143,7 +143,7 @@ TEST_P(WeiboWithoutProfile, InheritsOnlyTheSamePersonsEarlierOne) {
     platform.weibo.answer = {.user = {{"userId", "first"}, {"nickname", "阿青"}, {"sex", 0}}};
     user.tap("weiboBtn");
     user.back();
-    platform.weibo.answer = {WeiboAuthorization::grantedWithoutProfile, {{"userId", GetParam().userId}}};
+    platform.weibo.answer = {WeiboAuthorization::GrantedWithoutProfile, {{"userId", GetParam().userId}}};
     user.tap("weiboBtn");
     fillInRegistration();
     user.tap("nextBtn");
@@ -186,7 +186,7 @@ TEST_F(Keyboard, MovesThePasswordScreensOnlyOnTheSmallestPhones) {
     user.tap("忘记密码？");
     raise(216);
     EXPECT_EQ(window.shift(), 0);
-    window.resize(Window::smallestSize);
+    window.resize(Window::SmallestSize);
     raise(216);
     EXPECT_EQ(topOf("phoneField"), 20);
     raise(50);

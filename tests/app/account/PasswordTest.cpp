@@ -15,13 +15,13 @@ protected:
         user.paste("modifyPasswordField", "-new");
     }
     void openChange() {
-        service.actAs(kGuest);
+        service.actAs(Guest);
         root->push(loadScreen("ResettingPasswordVC"));
     }
     /// Leaves the request with the service, unanswered.
     void submitHeldChange() {
         openChange();
-        fillInChange(kGuest.password);
+        fillInChange(Guest.password);
         service.misbehave("api/user/password", Fault::hold());
         user.setWaitsForNetwork(false);
         user.tap("completeBtn");
@@ -34,14 +34,14 @@ TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
     user.tap("忘记密码？");
     EXPECT_TRUE(user.sees("验证手机"));
     shot("forget");
-    user.type("phoneField", kGuest.telephone);
+    user.type("phoneField", Guest.telephone);
     user.tap("captchaBtn");
     user.type("captchaField", "1234567");
     EXPECT_FALSE(isOn("下一步"));
     user.type("captchaField", "0000");
     user.tap("下一步");
     EXPECT_THAT(readAlert().toStdString(), testing::MatchesRegex("验证失败\\|验证码.*\\|好的"));
-    user.type("captchaField", service.lastSmsCode(kGuest.telephone));
+    user.type("captchaField", service.lastSmsCode(Guest.telephone));
     expectNothingOnExpiry("api/user/check_code", "下一步");
     user.tap("下一步");
 
@@ -58,7 +58,7 @@ TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
     expectNothingOnExpiry("api/user/rest_password", "completeBtn");
     user.tap("completeBtn");
     EXPECT_EQ(user.screenName(), "LoginVC");
-    EXPECT_TRUE(acceptsLogin(kGuest.telephone, "brand-new"));
+    EXPECT_TRUE(acceptsLogin(Guest.telephone, "brand-new"));
 }
 
 TEST_F(Password, AChangeEndsTheLoginOnlyWhenItWasMade) {
@@ -67,14 +67,14 @@ TEST_F(Password, AChangeEndsTheLoginOnlyWhenItWasMade) {
     fillInChange("mistaken");
     user.tap("completeBtn");
     EXPECT_EQ(readAlert(), "修改密码错误|原密码错误|确认");
-    user.type("passwordField", kGuest.password);
+    user.type("passwordField", Guest.password);
     expectNothingOnExpiry("api/user/password", "completeBtn");
     EXPECT_THAT(service.stackCalls, IsEmpty());
 
     user.tap("completeBtn");
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
     EXPECT_THAT(service.stackCalls, ElementsAre("logout"));
-    EXPECT_TRUE(acceptsLogin(kGuest.telephone, "brand-new"));
+    EXPECT_TRUE(acceptsLogin(Guest.telephone, "brand-new"));
 }
 
 // The overlay leaves the navigation bar free.
@@ -87,7 +87,7 @@ TEST_F(Password, TheBarSendsOnceAndMayBeLeftWhileTheServiceWorks) {
     user.back();
     service.release();
     user.setWaitsForNetwork(true);
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
     EXPECT_FALSE(user.isLoading());
     EXPECT_THAT(service.stackCalls, ElementsAre("logout"));
 }

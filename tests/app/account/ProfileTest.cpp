@@ -10,11 +10,11 @@ namespace {
 
 class Profile : public AccountScreenTest {
 protected:
-    static constexpr auto uploadPath = "api/attachment/upload";
-    static constexpr auto citiesPath = "api/site/proCity";
+    static constexpr auto UploadPath = "api/attachment/upload";
+    static constexpr auto CitiesPath = "api/site/proCity";
 
     void present(const QJsonObject& userDic = {}) {
-        service.actAs(kNewcomer);
+        service.actAs(Newcomer);
         window.present(std::make_shared<NavigationController>(loadFromNibFile<PerfectInformationVC>(userDic)));
         user.settle();
     }
@@ -33,7 +33,7 @@ protected:
         const QImage avatar = button("cameraBtn").backgroundImage();
         return avatar.pixelColor(avatar.rect().center()).blue() < 10;
     }
-    QSize uploadedSize() { return imageWithData(service.requests(uploadPath).back().files.at(0).data).size(); }
+    QSize uploadedSize() { return imageWithData(service.requests(UploadPath).back().files.at(0).data).size(); }
 };
 
 TEST_F(Profile, IsSavedWithANicknameAndACity) {
@@ -62,7 +62,7 @@ TEST_F(Profile, IsSavedWithANicknameAndACity) {
     shot("profile-refused");
     EXPECT_TRUE(readAlert().startsWith("资料填写错误|昵称含有"));
     user.tap("completeBtn");
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
     EXPECT_EQ(center.loginUser()->nickName(), name);
     EXPECT_THAT(center.loginUser()->city().toStdString(), testing::HasSubstr("宁波"));
     EXPECT_EQ(lastForm("api/user/perfect")["sex"], "0");
@@ -71,7 +71,7 @@ TEST_F(Profile, IsSavedWithANicknameAndACity) {
 TEST_F(Profile, GoesAwayWithTheLogin) {
     present();
     center.setLoginUser(nullptr);
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
 }
 
 TEST_F(Profile, TheCitySheetStartsAtTheLastChoice) {
@@ -87,10 +87,10 @@ TEST_F(Profile, TheCitySheetStartsAtTheLastChoice) {
 }
 
 TEST_F(Profile, TheCitySheetBearsAListThatHasNotCome) {
-    service.misbehave(citiesPath, Fault::payload({{"list", QJsonArray()}}));
+    service.misbehave(CitiesPath, Fault::payload({{"list", QJsonArray()}}));
     CityManager::sharedManager().getCityList();
     user.settle();
-    service.misbehave(citiesPath, Fault::refuse("忙"));
+    service.misbehave(CitiesPath, Fault::refuse("忙"));
     present();
     service.behave();
     chooseCity({});
@@ -112,7 +112,7 @@ TEST_F(Profile, ThePickerFallsBackToFirstRows) {
 TEST_F(Profile, ALibraryPhotoShowsOnceItIsUploaded) {
     present();
     for (const Fault& fault : {Fault::expiredLogin(), Fault::refuse("太大")}) {
-        service.misbehave(uploadPath, fault.once());
+        service.misbehave(UploadPath, fault.once());
         choosePhoto("从手机相册选择", {900, 600});
         user.tap("确定");
         EXPECT_FALSE(showsThePhoto());
@@ -136,7 +136,7 @@ TEST_F(Profile, ACameraPhotoIsCroppedFirst) {
     shot("profile-crop");
     user.tap("取消");
     EXPECT_EQ(user.screenName(), "PerfectInformationVC");
-    EXPECT_THAT(service.requests(uploadPath), IsEmpty());
+    EXPECT_THAT(service.requests(UploadPath), IsEmpty());
 
     choosePhoto("拍照", {900, 1200});
     user.tap("确定");
@@ -146,7 +146,7 @@ TEST_F(Profile, ACameraPhotoIsCroppedFirst) {
 }
 
 TEST_F(Profile, StartsFromASocialAccount) {
-    const QString picture = service.actAs(kHost)->avatar();
+    const QString picture = service.actAs(Host)->avatar();
     present({{"nickname", "阿青"}, {"sex", 1}, {"headimgurl", picture}});
     chooseCity({"浙江"});
     shot("profile-social");
@@ -160,7 +160,7 @@ TEST_F(Profile, WaitsForAnAvatarWhenTheSocialOneCannotBeHad) {
     present({{"nickname", "阿青"}, {"headimgurl", service.baseUrl().toString() + "gone.png"}});
     chooseCity({});
     EXPECT_FALSE(isOn("completeBtn"));
-    EXPECT_THAT(service.requests(uploadPath), IsEmpty());
+    EXPECT_THAT(service.requests(UploadPath), IsEmpty());
     user.tap("cameraBtn");
     shot("profile-avatar");
     user.answer("取消");
@@ -173,7 +173,7 @@ TEST_F(Profile, GoesWithTheLoginEvenFromUnderThePicker) {
     present();
     choosePhoto("从手机相册选择", {300, 300});
     center.setLoginUser(nullptr);
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
 }
 
 } // namespace

@@ -21,23 +21,23 @@ TEST_F(Register, LeadsThroughTheProfileBackToTheApp) {
     user.tap("nextBtn");
     EXPECT_THAT(readAlert().toStdString(), testing::MatchesRegex("注册失败\\|验证码.*\\|确认"));
 
-    user.type("captchaField", service.lastSmsCode(freePhone));
+    user.type("captchaField", service.lastSmsCode(FreePhone));
     user.tap("nextBtn");
     EXPECT_FALSE(lastForm("api/user/register").contains("openid"));
-    EXPECT_EQ(center.loginUser()->telephone(), freePhone);
+    EXPECT_EQ(center.loginUser()->telephone(), FreePhone);
     EXPECT_THROW(user.back(), DriverError);
     user.type("nickField", "阿青");
     user.tap("residenceButton");
     user.answer("确定");
     user.tap("completeBtn");
-    EXPECT_EQ(user.screenName(), home);
+    EXPECT_EQ(user.screenName(), Home);
     EXPECT_FALSE(lastForm("api/user/perfect").contains("sex"));
-    EXPECT_TRUE(acceptsLogin(freePhone, "secret1"));
+    EXPECT_TRUE(acceptsLogin(FreePhone, "secret1"));
 }
 
 TEST_F(Register, NeedsEveryFieldAndTheAgreement) {
     fillInRegistration();
-    for (const auto& [field, tooShort, enough] : {std::tuple{"phoneField", "1391234567", freePhone},
+    for (const auto& [field, tooShort, enough] : {std::tuple{"phoneField", "1391234567", FreePhone},
                                                   {"captchaField", "123", "1234"},
                                                   {"passwordField", "12345", "123456"}}) {
         user.type(field, tooShort);
@@ -59,7 +59,7 @@ TEST_F(Register, NeedsEveryFieldAndTheAgreement) {
 TEST_F(Register, RefusesWhatIsTooLongAndSaysSoForThePassword) {
     user.type("phoneField", "139123456789");
     user.type("captchaField", "1234567");
-    EXPECT_EQ(user.text("phoneField"), freePhone);
+    EXPECT_EQ(user.text("phoneField"), FreePhone);
     EXPECT_EQ(user.find<TextField>("captchaField").text(), "123456");
     EXPECT_FALSE(user.question());
     user.type("passwordField", QString(25, 'x'));
@@ -70,7 +70,7 @@ TEST_F(Register, RefusesWhatIsTooLongAndSaysSoForThePassword) {
 
 TEST_F(Register, TheCodeButtonRestsForAMinute) {
     EXPECT_FALSE(isOn("captchaBtn"));
-    user.type("phoneField", freePhone);
+    user.type("phoneField", FreePhone);
     service.misbehave("api/user/sendsms", Fault::hold());
     user.setWaitsForNetwork(false);
     user.tap("获取验证码");
@@ -90,7 +90,7 @@ TEST_F(Register, TheCodeButtonRestsForAMinute) {
     EXPECT_EQ(user.text("captchaBtn"), "重获验证码");
     EXPECT_FALSE(isOn("captchaBtn"));
 
-    user.type("phoneField", freePhone);
+    user.type("phoneField", FreePhone);
     user.tap("重获验证码");
     EXPECT_EQ(user.text("captchaBtn"), "重新发送(60)");
     EXPECT_EQ(service.requests("api/user/sendsms").size(), 2);
@@ -100,7 +100,7 @@ TEST_F(Register, TheCodeButtonRestsForAMinute) {
 }
 
 TEST_F(Register, ACodeThatWasNotSentCanBeAskedForAgain) {
-    user.type("phoneField", kGuest.telephone);
+    user.type("phoneField", Guest.telephone);
     expectNothingOnExpiry("api/user/sendsms", "captchaBtn");
     user.tap("captchaBtn");
     EXPECT_EQ(readAlert(), "获取验证码失败|该手机号已被注册|好的");

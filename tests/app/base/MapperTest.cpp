@@ -17,11 +17,11 @@ struct Node : Model {
     Number action;
 
     Fields fields() const override {
-        static constexpr Field table[] = {
+        static constexpr Field Table[] = {
             required<&Node::id>("id"),      field<&Node::sum>("sum"),           field<&Node::time>("time"),
             field<&Node::parent>("parent"), field<&Node::children>("children"), field<&Node::action>("content.action"),
         };
-        return table;
+        return Table;
     }
 };
 

@@ -11,9 +11,9 @@ namespace {
 TEST(Settings, EnvironmentOverridesTheFile) {
     support::writeFile(Settings::filePath().toStdString(), "[rtc]\nserver = sudp:cloud:9851\napp_key=file\n");
     qputenv("MIROVO_RTC_APP_KEY", "environment");
-    EXPECT_EQ(Settings::value(Settings::rtcServer), "sudp:cloud:9851");
-    EXPECT_EQ(Settings::value(Settings::rtcAppKey), "environment");
-    EXPECT_TRUE(Settings::value(Settings::pushApiKey).isEmpty());
+    EXPECT_EQ(Settings::value(Settings::RtcServer), "sudp:cloud:9851");
+    EXPECT_EQ(Settings::value(Settings::RtcAppKey), "environment");
+    EXPECT_TRUE(Settings::value(Settings::PushApiKey).isEmpty());
     qunsetenv("MIROVO_RTC_APP_KEY");
 }
 

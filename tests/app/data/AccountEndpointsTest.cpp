@@ -46,7 +46,7 @@ struct AccountEndpoints : Endpoints {
         const auto user = center.loginUser();
         const auto city = valueOf(ProvinceModel::provinceList()).at(0)->citys().at(0);
         const auto industry = valueOf(TradeSpecies::allTradeSpeciesList()).at(0)->speciesList().at(0);
-        call(user->updateInfoWithNickName("阿青", "", User::sexUnchanged, {}, {}, {}),
+        call(user->updateInfoWithNickName("阿青", "", User::SexUnchanged, {}, {}, {}),
              "POST user/perfect + nick_name=阿青");
         call(user->updateInfoWithNickName({}, "关于", 0, city->cityId(), industry->speciesId(), "身份"),
              "POST user/perfect + about_me=关于 city_id=* id_auth=身份 industry_id=* sex=0");
@@ -69,26 +69,26 @@ struct AccountEndpoints : Endpoints {
     }
 
     void people() {
-        const auto host = call(User::userDetailWithToUserId(kHost.id), "GET user/view + id=101");
+        const auto host = call(User::userDetailWithToUserId(Host.id), "GET user/view + id=101");
         EXPECT_EQ(host->educations().at(0)->college(), "浙江大学");
-        call(host->followUserWithId(kHost.id), "POST fans/focus_user + id=101");
+        call(host->followUserWithId(Host.id), "POST fans/focus_user + id=101");
         EXPECT_EQ(host->ifFocus(), 1);
-        EXPECT_EQ(call(User::followedListWithPageNum(1), "GET fans/focus + page=1").at(0)->toUserId(), kHost.id);
-        call(host->unFollowUserWithId(kHost.id), "POST fans/delete_user + id=101");
+        EXPECT_EQ(call(User::followedListWithPageNum(1), "GET fans/focus + page=1").at(0)->toUserId(), Host.id);
+        call(host->unFollowUserWithId(Host.id), "POST fans/delete_user + id=101");
         EXPECT_EQ(host->ifFocus(), 0);
-        call(User::followUserWithId(kGuest.id, true), "POST fans/focus_user + id=102");
-        call(User::reportUserWithId(kHost.id, "甲"), "POST user/report + content=甲 id=101");
-        call(User::userReportUser(kHost.id, "乙"), "POST user/report + content=乙 id=101");
+        call(User::followUserWithId(Guest.id, true), "POST fans/focus_user + id=102");
+        call(User::reportUserWithId(Host.id, "甲"), "POST user/report + content=甲 id=101");
+        call(User::userReportUser(Host.id, "乙"), "POST user/report + content=乙 id=101");
     }
 
     void hostsSide() {
-        const auto host = service.actAs(kHost);
+        const auto host = service.actAs(Host);
         EXPECT_FALSE(call(User::fansListWithPageNum(1), "GET fans/my + page=1").at(0)->nickName().isEmpty());
-        call(User::validateApplyWithPassword(kHost.password,
-                                             code(kHost.telephone, CaptchaType::SetPayPassword, "pay_password")),
+        call(User::validateApplyWithPassword(Host.password,
+                                             code(Host.telephone, CaptchaType::SetPayPassword, "pay_password")),
              "POST user/pay_password + code=* password=host123");
-        const QString proof = code(kHost.telephone, CaptchaType::ChangePayPassword, "pay_password");
-        call(User::changeApplyPassword(kHostPayPassword, proof),
+        const QString proof = code(Host.telephone, CaptchaType::ChangePayPassword, "pay_password");
+        call(User::changeApplyPassword(HostPayPassword, proof),
              "POST user/update_pay_password + code=* pay_password=246810");
         call(User::setupApplyWithCaptcha(proof, "135790", "135790"),
              "POST user/set_pay_password + code=* pay_password=135790 rep_pay_password=135790");
@@ -112,7 +112,7 @@ TEST_F(AccountEndpoints, OfOneUsersLife) {
 }
 
 TEST_F(Endpoints, OfEducationAndWork) {
-    service.actAs(kNewcomer);
+    service.actAs(Newcomer);
     const auto school = call(Education::addEducationWithCollege("大学", "系", "本科", "甲－至今"),
                              "POST education/create + departments=系 record=本科 school=大学 time=甲－至今");
     call(school->editEducationWithCollege("学院", "所", "硕士", "乙"),
@@ -130,7 +130,7 @@ TEST_F(Endpoints, OfEducationAndWork) {
 }
 
 TEST_F(Endpoints, OfTagsPhotosAndFeedback) {
-    service.actAs(kNewcomer);
+    service.actAs(Newcomer);
     const auto tag = call(Tag::addTagWithName("围棋"), "POST tag/create + name=围棋");
     EXPECT_EQ(call(Tag::myTags(), "GET tag/my +").at(0)->name(), "围棋");
     call(tag->deleteTag(), "POST tag/delete + id=" + tag->tagId());
@@ -152,7 +152,7 @@ TEST_F(Endpoints, OfTagsPhotosAndFeedback) {
     call(Service::feedback("很好"), "POST feedback/create + content=很好");
     answerNextWith(R"({"count":"0","count_buy":3})");
     EXPECT_THAT(valueOf(Service::unreadMessages()), testing::Pair(0, 3));
-    service.actAs(kHost);
+    service.actAs(Host);
     EXPECT_GT(call(Service::unreadMessages(), "GET systemPushQueue/unread +").first.toInt(), 0);
     expectAllCalled({"tag", "attachment", "feedback", "systemPushQueue"});
 }

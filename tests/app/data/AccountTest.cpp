@@ -10,7 +10,7 @@ struct AccountWay : DataTest {
     Recorder<bool> logins{center.loginSignal};
     Recorder<Unit> expiries{center.tokenInvalidSignal};
 
-    static Signal<Ref<User>> guestLogin() { return User::loginWithUsername(kGuest.telephone, kGuest.password, {}); }
+    static Signal<Ref<User>> guestLogin() { return User::loginWithUsername(Guest.telephone, Guest.password, {}); }
 
     Signal<Ref<User>> restart() {
         center.setLoginUser(StoredLogin::load());
@@ -65,27 +65,27 @@ TEST_F(AccountWay, LoginIsAnnouncedEvenWhenItClosesItsScreen) {
 }
 
 TEST_F(AccountWay, SocialLoginUsesTheAnswersPasswordAndIsNotAnnounced) {
-    const auto user = valueOf(User::loginWithTheThirdWithType(SocialType::WeChat, kGuestWeChatOpenId, {}));
+    const auto user = valueOf(User::loginWithTheThirdWithType(SocialType::WeChat, GuestWeChatOpenId, {}));
     EXPECT_THAT(service.stackCalls, ElementsAre("login " + user->orlithId() + ' ' + user->orlithPassword()));
     EXPECT_EQ(StoredLogin::load()->token(), user->token());
     EXPECT_THAT(logins.values, IsEmpty());
 }
 
 TEST_F(AccountWay, FailedLoginLeavesTheEarlierOne) {
-    const auto host = valueOf(User::loginWithUsername(kHost.telephone, kHost.password, {}));
+    const auto host = valueOf(User::loginWithUsername(Host.telephone, Host.password, {}));
     for (const Fault& fault : {Fault::refuse("no"), Fault::expiredLogin(), Fault::rubbish(), Fault::cut(),
                                Fault::payload({}), Fault::payload(json(R"({"user_id":9,"tags":[{}]})"))}) {
         service.misbehave(fault);
         EXPECT_THAT(await(guestLogin()).values, IsEmpty());
     }
     EXPECT_EQ(center.loginUser(), host);
-    EXPECT_EQ(StoredLogin::load()->userId(), kHost.id);
+    EXPECT_EQ(StoredLogin::load()->userId(), Host.id);
     EXPECT_EQ(service.stackCalls.size(), 1);
     EXPECT_EQ(logins.values.size(), 1u);
 }
 
 TEST_F(AccountWay, StackIsLoggedOutOnlyAfterTheServiceAndTheCallerAreDone) {
-    const auto logout = service.actAs(kGuest)->logout().onSuccessOrEmpty([&] { service.stackCalls << "caller"; });
+    const auto logout = service.actAs(Guest)->logout().onSuccessOrEmpty([&] { service.stackCalls << "caller"; });
     service.misbehave(Fault::refuse("no").once());
     errorOf(logout);
     EXPECT_THAT(service.stackCalls, IsEmpty());
@@ -98,9 +98,9 @@ TEST_F(AccountWay, StackIsLoggedOutOnlyAfterTheServiceAndTheCallerAreDone) {
 TEST_F(AccountWay, FieldOfTheLoggedInUserIsFollowed) {
     const Recorder names(center.followLoginUser(&User::nickName).distinct());
     const auto user = valueOf(guestLogin());
-    valueOf(user->updateInfoWithNickName("小满", {}, User::sexUnchanged, {}, {}, {}));
+    valueOf(user->updateInfoWithNickName("小满", {}, User::SexUnchanged, {}, {}, {}));
     center.setLoginUser(nullptr);
-    EXPECT_THAT(names.values, ElementsAre(QString(), kGuest.nickName, "小满", QString()));
+    EXPECT_THAT(names.values, ElementsAre(QString(), Guest.nickName, "小满", QString()));
 }
 
 TEST_F(AccountWay, RequestCarriesTheCredentialsOfTheMomentOfTheCall) {

@@ -29,7 +29,7 @@ struct MarketEndpoints : Endpoints {
     }
 
     void hostPublishes() {
-        service.actAs(kHost);
+        service.actAs(Host);
         const auto photos = valueOf(Affix::uploadImages({photo(), photo()})).first;
         const QStringList ids{photos.at(0)->affixId(), "", photos.at(1)->affixId()};
         topic = call(Topic::shareTopicWithTitle("草稿", "正文", {""}, TopicStatus::Draft),
@@ -49,11 +49,11 @@ struct MarketEndpoints : Endpoints {
     }
 
     void guestBooksAndPays() {
-        service.actAs(kGuest);
+        service.actAs(Guest);
         const auto seen =
             find(call(Topic::recommendTopicsWithPageNum(1), "GET topic/index page=1"), &Topic::title, "茶道");
         EXPECT_EQ(call(seen->topicInfo(), "GET topic/view + id=*")->schedules().at(0)->shareTime(), start);
-        EXPECT_EQ(seen->user()->nickName(), kHost.nickName);
+        EXPECT_EQ(seen->user()->nickName(), Host.nickName);
         find(call(Topic::toSeeListWithPageNum(7), "GET topic/right_away"), &Purchase::timeId, slot->scheduleId());
 
         order = call(Order::addOrderWithId(slot->scheduleId()), "POST wxpay/create + id=" + slot->scheduleId());
@@ -69,16 +69,16 @@ struct MarketEndpoints : Endpoints {
     }
 
     void hostHoldsTheMeeting() {
-        service.actAs(kHost);
+        service.actAs(Host);
         const auto sold = call(Order::myOrdersSellerWithStatus(0, 1), "GET order/my_sell + page=1 status=0");
-        EXPECT_EQ(find(sold, &Order::orderId, order->orderId())->buyerName(), kGuest.nickName);
+        EXPECT_EQ(find(sold, &Order::orderId, order->orderId())->buyerName(), Guest.nickName);
         EXPECT_EQ(find(call(Topic::mySeeListWithPageNum(1), "GET topic/room +"), &Purchase::title, "茶道")->time(),
                   start);
         EXPECT_EQ(newestNotice(MessageType::Bought)->topic()->actionTime(), start);
         call(Topic::sendMessageToCustomerWithScheduleId(slot->scheduleId()), "POST topic/sendnotices + time_id=*");
 
         const auto room = call(Room::roomInfo(order->orderId()), "GET video/room + id=" + order->orderId());
-        EXPECT_EQ(room->buyer().at(0)->userId(), kGuest.id);
+        EXPECT_EQ(room->buyer().at(0)->userId(), Guest.id);
         call(room->updateLive("8001"), "POST video/create + live=8001 time_id=" + slot->scheduleId());
         EXPECT_EQ(room->live(), "8001");
         const auto timing = room->timeInfo();
@@ -93,7 +93,7 @@ struct MarketEndpoints : Endpoints {
     }
 
     void guestEvaluates() {
-        service.actAs(kGuest);
+        service.actAs(Guest);
         const QString id = topic->topicId();
         call(Opinion::shareOpinionWithOrderNO(order->orderNO(), 4, "受益"),
              "POST comment/create + content=受益 order_no=* star=4");
@@ -101,7 +101,7 @@ struct MarketEndpoints : Endpoints {
         EXPECT_EQ(find(written, &Opinion::content, "受益")->topic()->schedule()->duration(), 45);
         EXPECT_EQ(call(Topic::topicCommentListWithId(id, 1), "GET topic/comment + id=* page=1").at(0)->star(), 4);
         EXPECT_EQ(call(Topic::topicSeenListWithId(id, 1), "GET topic/order_user + id=* page=1").at(0)->toUserId(),
-                  kGuest.id);
+                  Guest.id);
 
         call(Topic::followTopicWithId(id, true), "POST topic/focus_topic + id=" + id);
         find(call(Topic::followTopicListWithPageNum(1), "GET topic/focus + page=1"), &Topic::topicId, id);
@@ -111,12 +111,12 @@ struct MarketEndpoints : Endpoints {
     }
 
     void guestAsksForAnotherTime(const QString& note, bool accepted) {
-        service.actAs(kGuest);
+        service.actAs(Guest);
         const QString time = formatDate(start, "yyyy-MM-dd HH:mm:00");
-        call(Topic::bookTopicWithId(topic->topicId(), kHost.id, "茶道", 88.5, time, 60, note),
+        call(Topic::bookTopicWithId(topic->topicId(), Host.id, "茶道", 88.5, time, 60, note),
              "POST topic/bespeak + length=60 price=88.5 " + (note.isEmpty() ? "" : "remarks=" + note + ' ') +
                  "seller_id=101 time=" + time + " title=茶道 topic_id=*");
-        service.actAs(kHost);
+        service.actAs(Host);
         const auto request = newestNotice(MessageType::Requested);
         EXPECT_EQ(request->bookContent()->expectTime(), dateFromJsonText(time));
         EXPECT_EQ(request->bookContent()->remarks(), note);
@@ -125,7 +125,7 @@ struct MarketEndpoints : Endpoints {
     }
 
     void guestPaysTheRequestAndCancels() {
-        service.actAs(kGuest);
+        service.actAs(Guest);
         order = call(Order::bookOrderWithId(newestNotice(MessageType::RequestAccepted)->messageId()),
                      "POST wxpay/bespeakcreate + qid=*");
         EXPECT_EQ(order->price(), 88.5);
@@ -135,12 +135,12 @@ struct MarketEndpoints : Endpoints {
     }
 
     void hostWithdrawsTheTopic() {
-        service.actAs(kHost);
+        service.actAs(Host);
         find(call(Opinion::getOpinionsWithPageNum(1), "GET comment/receive + page=1"), &Opinion::content, "受益");
         call(topic->deleteTopic(), "POST topic/delete + id=" + topic->topicId());
-        const auto left = call(Topic::myTopicListWithUserId(kHost.id, 1, 1),
-                               "GET topic/user_list + page=1 page_size=1 seller_id=101");
-        EXPECT_EQ(left.at(0)->topicId(), kTopicId);
+        const auto left =
+            call(Topic::myTopicListWithUserId(Host.id, 1, 1), "GET topic/user_list + page=1 page_size=1 seller_id=101");
+        EXPECT_EQ(left.at(0)->topicId(), TopicId);
         EXPECT_TRUE(call(SearchDynamic::hotsearch(), "GET topic/hotsearch").contains("产品"));
     }
 };
@@ -158,8 +158,8 @@ TEST_F(MarketEndpoints, OfOneTopicsLife) {
 }
 
 TEST_F(Endpoints, OfTheSiteNeverCarryTheLogin) {
-    service.actAs(kGuest);
-    EXPECT_EQ(find(call(Focus::focus(), "GET focus/index"), &Focus::type, 2)->link(), kTopicId);
+    service.actAs(Guest);
+    EXPECT_EQ(find(call(Focus::focus(), "GET focus/index"), &Focus::type, 2)->link(), TopicId);
     const auto internet = call(TradeSpecies::tradeBaseList(), "GET site/one_level").at(0);
     EXPECT_FALSE(internet->iconUrl().isEmpty());
     EXPECT_EQ(
@@ -172,7 +172,7 @@ TEST_F(Endpoints, OfTheSiteNeverCarryTheLogin) {
 
     const auto [users, hits, page] =
         call(SearchDynamic::searchWithKeyword("产品", 1), "GET site/search keyword=产品 page=1");
-    EXPECT_FALSE(find(hits, &SearchDynamic::userName, kHost.nickName)->aboutMe().isEmpty());
+    EXPECT_FALSE(find(hits, &SearchDynamic::userName, Host.nickName)->aboutMe().isEmpty());
     EXPECT_EQ(page->totalItems, qint64(hits.size()));
     const auto entry = call(Dynamic::dynamicListWithPageNum(1), "GET site/dynamic page=1").at(0);
     EXPECT_TRUE(entry->user() && entry->topic() && entry->createTime().isValid());
@@ -184,18 +184,18 @@ TEST_F(Endpoints, OfTheSiteNeverCarryTheLogin) {
 }
 
 TEST_F(Endpoints, OfActivities) {
-    service.actAs(kNewcomer);
-    call(Order::payActivityWithId(kRunningActivityId, PayType::Alipay), "POST alipay/activity_request + id=401");
-    service.actAs(kGuest);
-    call(Order::payActivityWithId(kRunningActivityId, PayType::WeChat), "POST wxpay/activity_request + id=401");
-    const auto activity = call(Activity::activityInfoWithId(kRunningActivityId), "GET activity/view + id=401");
+    service.actAs(Newcomer);
+    call(Order::payActivityWithId(RunningActivityId, PayType::Alipay), "POST alipay/activity_request + id=401");
+    service.actAs(Guest);
+    call(Order::payActivityWithId(RunningActivityId, PayType::WeChat), "POST wxpay/activity_request + id=401");
+    const auto activity = call(Activity::activityInfoWithId(RunningActivityId), "GET activity/view + id=401");
     EXPECT_EQ(activity->activityType(), ActivityPhase::UnderWay);
     EXPECT_EQ(activity->activityJoinType(), 1);
     EXPECT_FALSE(
-        call(Activity::activityListWithId(kRunningActivityId, 1), "GET activity/users + id=401 page=1").empty());
-    call(Activity::reportActivityWithId(kRunningActivityId, "理由"), "POST activity/report + content=理由 id=401");
-    EXPECT_EQ(
-        call(ActivityResult::activityResult(kEndedActivityId), "GET activity/result + id=403")->luckyList().size(), 2);
+        call(Activity::activityListWithId(RunningActivityId, 1), "GET activity/users + id=401 page=1").empty());
+    call(Activity::reportActivityWithId(RunningActivityId, "理由"), "POST activity/report + content=理由 id=401");
+    EXPECT_EQ(call(ActivityResult::activityResult(EndedActivityId), "GET activity/result + id=403")->luckyList().size(),
+              2);
     expectAllCalled({"activity"});
 }
 

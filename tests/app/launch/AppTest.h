@@ -14,17 +14,17 @@
 namespace mirovo {
 
 using peers::Fault;
-using peers::sample::kGuest;
-using peers::sample::kHost;
-using peers::sample::kNewcomer;
+using peers::sample::Guest;
+using peers::sample::Host;
+using peers::sample::Newcomer;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// The app on a fake device, before its launch. The screens that the shell leads to are stand-ins.
 class AppTest : public ScreenTest {
 protected:
-    static constexpr auto unreadPath = "api/systemPushQueue/unread";
-    static constexpr auto profilePath = "api/user/user_info";
+    static constexpr auto UnreadPath = "api/systemPushQueue/unread";
+    static constexpr auto ProfilePath = "api/user/user_info";
 
     AppTest() {
         QCoreApplication::setApplicationVersion("2.3.4");
@@ -51,7 +51,7 @@ protected:
     }
 
     void setUnread(int messages, int bookings = 0) {
-        service.misbehave(unreadPath, Fault::payload({{"count", messages}, {"count_buy", bookings}}));
+        service.misbehave(UnreadPath, Fault::payload({{"count", messages}, {"count_buy", bookings}}));
     }
     QString badge() {
         user.settle();

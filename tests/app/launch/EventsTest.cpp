@@ -12,10 +12,10 @@ protected:
 };
 
 TEST_F(Events, AnExpiredLoginAsksOnceAndIsForgottenWhateverTheAnswer) {
-    launch(kGuest);
+    launch(Guest);
     for (const QString answer : {"取消", "登录"}) {
-        storeLogin(kGuest);
-        const Ref<User> guest = service.actAs(kGuest);
+        storeLogin(Guest);
+        const Ref<User> guest = service.actAs(Guest);
         logins.values.clear();
         service.expireLogins();
         guest->myInfo().start();
@@ -40,7 +40,7 @@ TEST_F(Events, AnExpiredLoginAsksOnceAndIsForgottenWhateverTheAnswer) {
 
 TEST_F(Events, BadgesAndDotsFollowTheLogin) {
     setUnread(0);
-    launch(kGuest);
+    launch(Guest);
     EXPECT_EQ(badge(), "");
     setUnread(12, 1);
     center.loginSignal.send(true);
@@ -56,7 +56,7 @@ TEST_F(Events, BadgesAndDotsFollowTheLogin) {
 
 TEST_F(Events, APushAsksBeforeItShowsTheMessages) {
     setUnread(0);
-    launch(kGuest);
+    launch(Guest);
     user.tap("我的");
     user.tap("设置");
     setUnread(5);
@@ -87,7 +87,7 @@ TEST_F(Events, APushInTheBackgroundChangesNothingForAVisitor) {
 }
 
 TEST_F(Events, TheStackIsKeptAliveInTheBackgroundAndRefreshedOnReturn) {
-    launch(kGuest);
+    launch(Guest);
     platform.device.state = Device::State::Background;
     user.wait(1199s);
     EXPECT_THAT(platform.calls, ElementsAre("client.refresh"));

@@ -22,7 +22,7 @@ TEST_F(Launch, TheFirstOneLeadsThroughTheWelcomePagesToTheTabs) {
     user.tap("立即体验");
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_TRUE(User::isShownWelcome());
-    EXPECT_EQ(service.requests(unreadPath).size(), 1u);
+    EXPECT_EQ(service.requests(UnreadPath).size(), 1u);
     EXPECT_EQ(service.requests("api/site/proCity").size(), 1u);
     user.tap("发现");
     EXPECT_EQ(user.screenName(), "DiscoverVC");
@@ -56,30 +56,30 @@ TEST_F(Launch, StopsWhenTheStackCannotStart) {
 }
 
 TEST_F(Launch, RestoresAStoredLogin) {
-    storeLogin(kGuest);
+    storeLogin(Guest);
     setUnread(3);
     ASSERT_TRUE(app.didFinishLaunching());
-    EXPECT_EQ(center.loginUser()->userId(), kGuest.id);
+    EXPECT_EQ(center.loginUser()->userId(), Guest.id);
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_THAT(platform.calls, testing::Contains("client.login 102"));
     EXPECT_EQ(badge(), "3");
     EXPECT_EQ(platform.device.iconBadgeNumber(), 3);
     user.tap("我的");
-    EXPECT_THAT(user.texts(), testing::IsSupersetOf({kGuest.nickName, "138****0002"}));
+    EXPECT_THAT(user.texts(), testing::IsSupersetOf({Guest.nickName, "138****0002"}));
     center.loginUser()->nickName = "一个名字特别特别长的苏小满 Su Xiaoman the Third";
     shot("member");
 }
 
 TEST_F(Launch, AnIncompleteProfileIsAskedForOverTheTabs) {
-    launch(kNewcomer);
+    launch(Newcomer);
     EXPECT_EQ(user.screenName(), "PerfectInformationVC");
     window.visibleViewController()->dismissViewController();
     EXPECT_EQ(user.screenName(), "IndexVC");
 }
 
 TEST_F(Launch, KeepsTheLoginButNotTheStackWhenTheProfileDoesNotCome) {
-    storeLogin(kGuest);
-    service.misbehave(profilePath, Fault::rubbish());
+    storeLogin(Guest);
+    service.misbehave(ProfilePath, Fault::rubbish());
     ASSERT_TRUE(app.didFinishLaunching());
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_FALSE(user.question());
@@ -88,7 +88,7 @@ TEST_F(Launch, KeepsTheLoginButNotTheStackWhenTheProfileDoesNotCome) {
 }
 
 TEST_F(Launch, AnExpiredStoredLoginEndsOnTheTabs) {
-    storeLogin(kGuest);
+    storeLogin(Guest);
     service.expireLogins();
     ASSERT_TRUE(app.didFinishLaunching());
     EXPECT_EQ(user.question(), expiryAlert);
@@ -99,7 +99,7 @@ TEST_F(Launch, AnExpiredStoredLoginEndsOnTheTabs) {
 }
 
 TEST_F(Launch, APushOpenedBeforeTheTabsExistIsFollowedWhenTheyDo) {
-    storeLogin(kGuest);
+    storeLogin(Guest);
     ASSERT_TRUE(app.didFinishLaunching());
     ASSERT_FALSE(MainVC::installed());
     center.touchHostSignal.send();

@@ -21,7 +21,7 @@ protected:
         room->title = "从零开始做一款被人喜欢的产品，以及一路上的那些坑";
         room->type = type;
         room->user = std::make_shared<User>();
-        room->user()->name = kHost.nickName;
+        room->user()->name = Host.nickName;
         center.currentRoom = room;
         center.currentSellerId = role == Role::Seller ? center.loginUser()->userId() : "999";
         center.currentOrderId = "1001";
@@ -38,7 +38,7 @@ protected:
 };
 
 TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySize) {
-    launch(kGuest);
+    launch(Guest);
     minimise(Role::Buyer);
     shot("room-bar");
     window.resize(400, 700);
@@ -46,7 +46,7 @@ TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySize) {
 }
 
 TEST_F(MinimisedRoom, ComesBackOnTheScreenOfItsRoleAndKind) {
-    launch(kHost);
+    launch(Host);
     for (const auto& [role, type, screen] : {std::tuple{Role::Seller, 1, "SingleSellerRoomVC"},
                                              {Role::Seller, 2, "SellerRoomVC"},
                                              {Role::Buyer, 1, "SingleBuyerRoomVC"},
@@ -68,7 +68,7 @@ TEST_F(MinimisedRoom, ComesBackOnTheScreenOfItsRoleAndKind) {
 }
 
 TEST_F(MinimisedRoom, IsLeftFromTheBar) {
-    launch(kGuest);
+    launch(Guest);
     minimise(Role::Buyer);
     user.tap("退出");
     EXPECT_FALSE(user.sees("回到房间"));
@@ -80,7 +80,7 @@ TEST_F(MinimisedRoom, IsLeftFromTheBar) {
 }
 
 TEST_F(MinimisedRoom, AHostsLogoutLeavesItBeforeTheStackEnds) {
-    launch(kHost);
+    launch(Host);
     user.tap("我的");
     user.tap("设置");
     minimise(Role::Seller);
@@ -95,19 +95,19 @@ TEST_F(MinimisedRoom, AHostsLogoutLeavesItBeforeTheStackEnds) {
 TEST_F(MinimisedRoom, OutlivesAnExpiredLoginUntilSomebodyElseSignsIn) {
     Subject<> stackEnded;
     platform.client.loggingOut = stackEnded.first();
-    launch(kHost);
+    launch(Host);
     minimise(Role::Seller);
     center.tokenInvalidSignal.send();
     user.answer("取消");
-    signIn(kHost);
+    signIn(Host);
     EXPECT_EQ(meeting->exitCount, 0);
     platform.calls.clear();
 
-    signIn(kNewcomer);
+    signIn(Newcomer);
     EXPECT_FALSE(user.sees("回到房间"));
     EXPECT_THAT(platform.calls, IsEmpty());
     meeting->left.send();
-    signIn(kGuest);
+    signIn(Guest);
     EXPECT_THAT(platform.calls, ElementsAre("client.logout"));
     stackEnded.send();
     EXPECT_THAT(platform.calls, ElementsAre("client.logout", "client.login 102"));

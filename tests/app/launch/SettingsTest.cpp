@@ -27,7 +27,7 @@ protected:
 };
 
 TEST_F(SettingsScreen, ShowsAGuestsRowsAndOpensTheirScreens) {
-    open(kGuest);
+    open(Guest);
     shot("settings-guest");
     EXPECT_EQ(user.texts().join(' ').simplified(),
               "设置 手机 138****0002 社交账号绑定 微博 绑定 微信 解绑 关于Mirovo v2.3.4 意见反馈 修改密码 退出登录");
@@ -46,7 +46,7 @@ TEST_F(SettingsScreen, ShowsAGuestsRowsAndOpensTheirScreens) {
 }
 
 TEST_F(SettingsScreen, AnActiveHostSetsOrChangesTheWithdrawalPassword) {
-    open(kHost);
+    open(Host);
     shot("settings-host");
     user.tap("提现密码管理");
     EXPECT_EQ(handed<route::IdentityCheck>().modifyType, CaptchaType::ChangePayPassword);
@@ -65,7 +65,7 @@ TEST_F(SettingsScreen, AnActiveHostSetsOrChangesTheWithdrawalPassword) {
 }
 
 TEST_F(SettingsScreen, BindsAndUnbindsSocialAccounts) {
-    open(kGuest);
+    open(Guest);
     user.tap("微信");
     EXPECT_EQ(user.question()->message, "确定要解除账号与微信的关联吗?\n解除后将无法使用微信登陆此账号。");
     user.answer("确定");
@@ -80,7 +80,7 @@ TEST_F(SettingsScreen, BindsAndUnbindsSocialAccounts) {
     platform.weChat.answer = Signal<QJsonObject>::just({{"openid", "another"}});
     user.tap("微信");
     EXPECT_EQ(detail("微信"), "解绑");
-    platform.weibo.answer = {.user = {{"userId", peers::sample::kHostWeiboOpenId}}};
+    platform.weibo.answer = {.user = {{"userId", peers::sample::HostWeiboOpenId}}};
     user.tap("微博");
     EXPECT_EQ(user.question()->title, "绑定失败");
     user.answer("确认");
@@ -92,7 +92,7 @@ TEST_F(SettingsScreen, BindsAndUnbindsSocialAccounts) {
 TEST_F(SettingsScreen, SaysWhichClientIsMissingEvenWithoutTheBindings) {
     platform.weChat.installed = platform.weibo.installed = false;
     service.misbehave("api/connect/check", Fault::cut());
-    open(kGuest);
+    open(Guest);
     EXPECT_FALSE(user.sees("绑定"));
     user.tap("微信");
     EXPECT_EQ(user.question(), (Question::Texts{"未安装微信", "请先安装微信", "确认"}));
@@ -103,7 +103,7 @@ TEST_F(SettingsScreen, SaysWhichClientIsMissingEvenWithoutTheBindings) {
 
 TEST_F(SettingsScreen, LogsOutOnlyWhenTheServiceHasHeardIt) {
     setUnread(4);
-    open(kGuest);
+    open(Guest);
     service.misbehave("api/user/logout", Fault::cut().once());
     logOut();
     EXPECT_EQ(user.screenName(), "AccountVC");
@@ -122,26 +122,26 @@ TEST_F(SettingsScreen, LogsOutOnlyWhenTheServiceHasHeardIt) {
 
 TEST_F(SettingsScreen, CanBeLeftAfterTheLoginExpiredUnderIt) {
     service.misbehave("api/connect/check", Fault::expiredLogin());
-    open(kGuest);
+    open(Guest);
     user.answer("取消");
     logOut();
     EXPECT_TRUE(user.sees("还没有登录"));
 }
 
 TEST_F(SettingsScreen, FeedbackIsASuccessOnlyWhenTheServiceTookIt) {
-    constexpr auto path = "api/feedback/create";
-    open(kGuest);
+    constexpr auto Path = "api/feedback/create";
+    open(Guest);
     user.tap("意见反馈");
     shot("feedback");
     user.tap("提交");
     EXPECT_EQ(user.question()->title, "反馈失败");
-    EXPECT_EQ(service.requests(path).size(), 1u) << "an empty text is the service's to refuse";
+    EXPECT_EQ(service.requests(Path).size(), 1u) << "an empty text is the service's to refuse";
     user.answer("确认");
 
     user.type("enteringTextView", "很好用");
     user.tap("提交");
     EXPECT_EQ(user.question(), (Question::Texts{"反馈成功", " ", "确认"}));
-    EXPECT_EQ(service.requests(path).back().form["content"], "很好用");
+    EXPECT_EQ(service.requests(Path).back().form["content"], "很好用");
     user.answer("确认");
 
     user.tap("意见反馈");
@@ -165,11 +165,11 @@ TEST_F(WebPage, LoadsNothingButWebAddresses) {
 }
 
 TEST_F(SettingsScreen, FollowsTheLoginThatChangesUnderIt) {
-    open(kGuest);
+    open(Guest);
     center.setLoginUser(nullptr);
     EXPECT_FALSE(user.sees("138****0002"));
     EXPECT_FALSE(user.sees("解绑"));
-    service.actAs(kHost);
+    service.actAs(Host);
     center.loginSignal.send(true);
     EXPECT_EQ(detail("手机"), "138****0001");
     EXPECT_TRUE(user.sees("提现密码管理"));

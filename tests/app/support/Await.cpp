@@ -28,8 +28,8 @@ bool runUntil(const std::function<bool()>& condition) {
 
 void drainMainQueue() {
     // Qt can't be asked whether anything is left; no chain of posts in the app is as long as this.
-    constexpr int turns = 16;
-    for (int turn = 0; turn < turns; ++turn) {
+    constexpr int Turns = 16;
+    for (int turn = 0; turn < Turns; ++turn) {
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }

@@ -11,10 +11,10 @@ namespace mirovo {
 
 namespace {
 
-using peers::sample::kHost;
+using peers::sample::Host;
 
-constexpr auto newPhone = "13912345678";
-constexpr auto nickName = "爱提问的周可可和她的两只猫咪 Coco";
+constexpr auto NewPhone = "13912345678";
+constexpr auto NickName = "爱提问的周可可和她的两只猫咪 Coco";
 
 /// Whether anything in it is as dark as text.
 bool hasInk(const QImage& picture) {
@@ -74,8 +74,8 @@ protected:
         user.tap("登录");
         at("LoginVC", "sign-in");
         user.tap("注册账号");
-        user.type("phoneField", newPhone);
-        typeSmsCode(newPhone);
+        user.type("phoneField", NewPhone);
+        typeSmsCode(NewPhone);
         user.type("passwordField", "first-secret");
         at("RegisterVC", "sign-up");
         user.tap("《Mirovo用户协议》");
@@ -90,7 +90,7 @@ protected:
         user.answer("从手机相册选择");
         at("ImagePicker", "profile-photo");
         user.tap("确定");
-        user.type("nickField", nickName);
+        user.type("nickField", NickName);
         user.tap("sexButton");
         user.answer("女");
         user.tap("residenceButton");
@@ -100,7 +100,7 @@ protected:
         at("PerfectInformationVC", "profile");
         user.tap("completeBtn");
         at("AccountVC", "member");
-        EXPECT_TRUE(user.sees(nickName));
+        EXPECT_TRUE(user.sees(NickName));
     }
 
     void signOut() {
@@ -118,32 +118,32 @@ protected:
     }
 
     void resetTheForgottenPassword() {
-        signIn(newPhone, "forgotten");
+        signIn(NewPhone, "forgotten");
         at("LoginVC", "sign-in-refused");
         user.answer("好的");
         user.tap("忘记密码？");
-        user.type("phoneField", newPhone);
-        typeSmsCode(newPhone);
+        user.type("phoneField", NewPhone);
+        typeSmsCode(NewPhone);
         at("ForgetPasswordVC", "forgotten-password");
         user.tap("nextBarBtn");
         for (const char* field : {"passwordField", "confirmField"})
             user.type(field, "second-secret");
         at("ResettingPasswordVC", "new-password");
         user.tap("completeBtn");
-        signIn(newPhone, "second-secret");
-        EXPECT_TRUE(user.sees(nickName));
+        signIn(NewPhone, "second-secret");
+        EXPECT_TRUE(user.sees(NickName));
     }
 
     void changeThePhone() {
-        constexpr auto laterPhone = "13987654321";
+        constexpr auto LaterPhone = "13987654321";
         user.tap("设置");
         user.tap("手机");
         user.type("loginPasswordField", "second-secret");
-        typeSmsCode(newPhone);
+        typeSmsCode(NewPhone);
         at("ModifyPhoneVC", "change-phone");
         user.tap("nextBatItem");
-        user.type("phoneField", laterPhone);
-        typeSmsCode(laterPhone);
+        user.type("phoneField", LaterPhone);
+        typeSmsCode(LaterPhone);
         at("ForgetPasswordVC", "new-phone");
         user.tap("nextBarBtn");
     }
@@ -166,8 +166,8 @@ protected:
 
     void changeThePasswords() {
         user.tap("提现密码管理");
-        user.type("loginPasswordField", peers::sample::kHostPayPassword);
-        typeSmsCode(kHost.telephone);
+        user.type("loginPasswordField", peers::sample::HostPayPassword);
+        typeSmsCode(Host.telephone);
         at("ModifyPhoneVC", "withdrawal-check");
         user.tap("忘记提现密码？");
         at("ModifyPhoneVC", "withdrawal-forgotten");
@@ -180,7 +180,7 @@ protected:
 
         user.tap("设置");
         user.tap("修改密码");
-        user.type("passwordField", kHost.password);
+        user.type("passwordField", Host.password);
         for (const char* field : {"confirmField", "modifyPasswordField"})
             user.type(field, "third-secret");
         at("ResettingPasswordVC", "change-password");
@@ -192,10 +192,10 @@ protected:
         user.tap("设置");
         at("SettingsVC", "login-expired");
         user.answer("登录");
-        signIn(kHost.telephone, "third-secret");
+        signIn(Host.telephone, "third-secret");
         user.back();
         at("AccountVC", "host");
-        EXPECT_TRUE(user.sees(kHost.nickName));
+        EXPECT_TRUE(user.sees(Host.nickName));
         EXPECT_THAT(window.windowTitle().toStdString(), testing::MatchesRegex(R"(Mirovo \([0-9]+\))"));
     }
 
@@ -218,7 +218,7 @@ TEST_F(Tour, LeadsThroughEveryScreen) {
     resetTheForgottenPassword();
     changeThePhone();
     signOut();
-    signIn(kHost.telephone, kHost.password);
+    signIn(Host.telephone, Host.password);
     readTheInformationPages();
     changeThePasswords();
     signInAgain();

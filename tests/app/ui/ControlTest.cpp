@@ -109,7 +109,7 @@ TEST_F(Controls, ABarsPictureLetsTheScreenShineThrough) {
     for (const QImage& picture : {createImageWithColor(Qt::transparent, {0, 0, 1, 1}), QImage()}) {
         bar.setBackgroundImage(picture);
         user.settle();
-        EXPECT_EQ(window.grab().toImage().pixelColor(5, 5), picture.isNull() ? theme::accent : QColor(Qt::red));
+        EXPECT_EQ(window.grab().toImage().pixelColor(5, 5), picture.isNull() ? theme::Accent : QColor(Qt::red));
     }
 }
 

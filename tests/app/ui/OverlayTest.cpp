@@ -79,7 +79,7 @@ TEST_F(Overlays, AMenuStaysInItsViewAndGoesHoweverItEnds) {
     EXPECT_THAT(chosen.values, ElementsAre(1));
 
     const support::Recorder left(menuAt({335, 560}));
-    window.resize(Window::smallestSize);
+    window.resize(Window::SmallestSize);
     const QWidget& last = user.find("允许发言");
     EXPECT_TRUE(window.rect().contains({last.mapTo(&window, QPoint()), last.size()}));
     user.tapAt({20, 100});

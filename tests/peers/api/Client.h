@@ -46,7 +46,7 @@ private:
     Fields _credentials;
 };
 
-inline constexpr int kSuccess = 100;
-inline constexpr int kExpired = 108;
+inline constexpr int Success = 100;
+inline constexpr int Expired = 108;
 
 } // namespace peers

@@ -22,7 +22,7 @@ TEST(Sample, EveryAddressOnTheFirstScreensIsServed) {
     const Client visitor(server);
     std::set<QString> urls{"weixin/site/agreement?type=app"};
     for (const char* path : {"focus/index", "site/one_level", "topic/view", "activity/view"})
-        collectUrls(visitor.get(path, {{"id", *path == 'a' ? sample::kEndedActivityId : sample::kTopicId}}).payload,
+        collectUrls(visitor.get(path, {{"id", *path == 'a' ? sample::EndedActivityId : sample::TopicId}}).payload,
                     urls);
 
     EXPECT_GT(urls.size(), 15);
@@ -37,8 +37,8 @@ TEST(Sample, EveryAddressOnTheFirstScreensIsServed) {
 
 TEST(Sample, HasOrdersOnEveryTabAndNoticesOfEveryCommonType) {
     ApiServer server;
-    const Client host(server, sample::kHost);
-    const Client guest(server, sample::kGuest);
+    const Client host(server, sample::Host);
+    const Client guest(server, sample::Guest);
     for (const char* status : {"0", "1", "2", "3"}) {
         EXPECT_FALSE(guest.get("order/my", {{"status", status}}).list().empty()) << status;
         EXPECT_FALSE(host.get("order/my_sell", {{"status", status}}).list().empty()) << status;
@@ -48,8 +48,8 @@ TEST(Sample, HasOrdersOnEveryTabAndNoticesOfEveryCommonType) {
         for (const QJsonValue& notice : client.get("topic/my_notice", {{"page_size", "100"}}).list())
             types.insert(notice["type"].toInt());
     EXPECT_EQ(types, (std::set{1, 2, 4, 5, 6, 7, 8, 9, 11}));
-    EXPECT_EQ(guest.get("video/room", {{"id", sample::kMeetingOrderId}})["room"]["time"]["id"].toString(),
-              sample::kMeetingSlotId);
+    EXPECT_EQ(guest.get("video/room", {{"id", sample::MeetingOrderId}})["room"]["time"]["id"].toString(),
+              sample::MeetingSlotId);
 }
 
 TEST(Sample, PagesCountFromOneAndReportFromZero) {
@@ -76,7 +76,7 @@ TEST(Sample, EveryEndpointAnswersInTheEnvelope) {
         };
         EXPECT_EQ(call(Client(server), "1").tips == "请先登录", endpoint.access == Access::Member);
         for (const char* value : {"", "1", "103", "201", "302", "403", "1001", "2001"})
-            EXPECT_NE(call(Client(server, sample::kHost), value).status, 0) << value;
+            EXPECT_NE(call(Client(server, sample::Host), value).status, 0) << value;
     }
 }
 

@@ -12,16 +12,16 @@ using namespace std::chrono_literals;
 
 TEST(ApiServer, AFaultAnswersInPlaceOfTheEndpointAndChangesNothing) {
     ApiServer server;
-    const Client guest(server, sample::kGuest);
+    const Client guest(server, sample::Guest);
     const std::pair<Fault, int> cases[] = {{Fault::refuse("维护中", 503), 503},
-                                           {Fault::expiredLogin(), kExpired},
-                                           {Fault::payload({}), kSuccess},
+                                           {Fault::expiredLogin(), Expired},
+                                           {Fault::payload({}), Success},
                                            {Fault::rubbish(), 0},
                                            {Fault::cut(), 0}};
     for (const auto& [fault, status] : cases) {
         server.misbehave("api/user/perfect", fault.once());
         EXPECT_EQ(guest.post("user/perfect", {{"nick_name", "改名"}}).status, status);
-        EXPECT_EQ(guest.post("user/perfect")["nick_name"].toString(), sample::kGuest.nickName);
+        EXPECT_EQ(guest.post("user/perfect")["nick_name"].toString(), sample::Guest.nickName);
     }
 }
 
@@ -33,7 +33,7 @@ TEST(ApiServer, AFaultForOnePathGoesBeforeOneForAll) {
     EXPECT_EQ(visitor.get("topic/index").tips, "一个");
     EXPECT_EQ(visitor.get("focus/index").tips, "全部");
     server.behave();
-    EXPECT_EQ(visitor.get("topic/index").status, kSuccess);
+    EXPECT_EQ(visitor.get("topic/index").status, Success);
 }
 
 TEST(ApiServer, HeldAnswersWaitForTheirReleaseAndKeepNobodyOut) {
@@ -46,7 +46,7 @@ TEST(ApiServer, HeldAnswersWaitForTheirReleaseAndKeepNobodyOut) {
         waiting.push_back(std::async([&, i] { return visitor.get(i % 2 ? "focus/index" : "site/one_level"); }));
     EXPECT_TRUE(support::eventually([&] { return server.requests().size() == waiting.size(); }));
 
-    EXPECT_EQ(visitor.get("topic/hotsearch").status, kSuccess);
+    EXPECT_EQ(visitor.get("topic/hotsearch").status, Success);
     for (const auto& answer : waiting)
         EXPECT_EQ(answer.wait_for(0s), std::future_status::timeout);
     server.release();
@@ -69,7 +69,7 @@ TEST(ApiServer, KeepsItsPortToItselfAndStopsWithAnAnswerHeld) {
 
 TEST(ApiServer, RecordsQueryFormAndFiles) {
     ApiServer server;
-    const Client guest(server, sample::kGuest);
+    const Client guest(server, sample::Guest);
     const QString longText = QString("a+b &=好").repeated(2000);
     const std::string picture("\xFF\xD8\xFF\0\r\n", 6);
     guest.post("feedback/create", {{"content", longText}});

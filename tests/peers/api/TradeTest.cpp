@@ -24,9 +24,9 @@ protected:
     }
 
     ApiServer server;
-    const Client host{server, sample::kHost};
-    const Client guest{server, sample::kGuest};
-    const Client stranger{server, sample::kNewcomer};
+    const Client host{server, sample::Host};
+    const Client guest{server, sample::Guest};
+    const Client stranger{server, sample::Newcomer};
 };
 
 TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
@@ -45,7 +45,7 @@ TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
     const Client::Fields orderId{{"id", order["id"].toString()}};
     EXPECT_EQ(order["total"].toDouble(), 19.9);
     EXPECT_EQ(stranger.post("wxpay/create", slot).tips, "名额已满");
-    EXPECT_EQ(guest.post("wxpay/request", slot).status, kSuccess);
+    EXPECT_EQ(guest.post("wxpay/request", slot).status, Success);
     EXPECT_EQ(newest(host, "order/my_sell", {{"status", "0"}})["id"], order["id"]);
 
     const Client::Fields evaluation{{"order_no", order["order_no"].toString()}, {"star", "4"}, {"content", "很好"}};
@@ -68,25 +68,25 @@ TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
 }
 
 TEST_F(Trade, AnUnpaidOrderLapsesAndFreesItsPlace) {
-    const Client::Fields slot{{"id", host.post("times/create", slotFor(sample::kTopicId))["id"].toString()}};
+    const Client::Fields slot{{"id", host.post("times/create", slotFor(sample::TopicId))["id"].toString()}};
     server.setPaymentsGoThrough(false);
     guest.post("wxpay/create", slot);
     guest.post("wxpay/request", slot);
     server.advance(15min);
     EXPECT_EQ(guest.post("wxpay/request", slot).tips, "订单不存在或已超时");
-    EXPECT_EQ(stranger.post("wxpay/create", slot).status, kSuccess);
+    EXPECT_EQ(stranger.post("wxpay/create", slot).status, Success);
 }
 
 TEST_F(Trade, AnAcceptedRequestCanBeBoughtByItsGuestAlone) {
-    guest.post("topic/bespeak", {{"topic_id", sample::kTopicId},
-                                 {"seller_id", sample::kHost.id},
+    guest.post("topic/bespeak", {{"topic_id", sample::TopicId},
+                                 {"seller_id", sample::Host.id},
                                  {"title", "话题"},
                                  {"price", "88"},
                                  {"length", "60"},
                                  {"time", QDateTime::currentDateTime().addDays(3).toString("yyyy-MM-dd 12:00:00")}});
     const Client::Fields request{{"qid", newest(host, "topic/my_notice")["qid"].toString()}};
     EXPECT_EQ(guest.post("topic/bespass", request).tips, "您没有权限进行此操作");
-    EXPECT_EQ(host.post("topic/bespass", request).status, kSuccess);
+    EXPECT_EQ(host.post("topic/bespass", request).status, Success);
     EXPECT_EQ(host.post("topic/bescancel", request).tips, "该预约已处理");
 
     const QJsonValue acceptance = newest(guest, "topic/my_notice");
@@ -98,18 +98,18 @@ TEST_F(Trade, AnAcceptedRequestCanBeBoughtByItsGuestAlone) {
 
 TEST_F(Trade, NobodyTouchesWhatIsAnothers) {
     const std::pair<const char*, Client::Fields> cases[] = {
-        {"topic/update", {{"id", sample::kTopicId}}},
-        {"topic/delete", {{"id", sample::kTopicId}}},
-        {"times/create", slotFor(sample::kTopicId)},
-        {"times/delete", {{"id", sample::kOpenSlotId}}},
-        {"order/cancel", {{"id", sample::kMeetingOrderId}}},
-        {"video/close", {{"id", sample::kMeetingSlotId}}},
+        {"topic/update", {{"id", sample::TopicId}}},
+        {"topic/delete", {{"id", sample::TopicId}}},
+        {"times/create", slotFor(sample::TopicId)},
+        {"times/delete", {{"id", sample::OpenSlotId}}},
+        {"order/cancel", {{"id", sample::MeetingOrderId}}},
+        {"video/close", {{"id", sample::MeetingSlotId}}},
         {"job/delete", {{"id", "1"}}},
         {"tag/delete", {{"id", "1"}}},
     };
     for (const auto& [path, form] : cases)
         EXPECT_EQ(stranger.post(path, form).tips, "您没有权限进行此操作") << path;
-    EXPECT_EQ(stranger.get("video/room", {{"id", sample::kMeetingOrderId}}).tips, "您没有权限进行此操作");
+    EXPECT_EQ(stranger.get("video/room", {{"id", sample::MeetingOrderId}}).tips, "您没有权限进行此操作");
 }
 
 } // namespace

@@ -23,7 +23,7 @@ protected:
         String domain;
         StrVec routers;
         const AccessRouter::AccessEntryAgent entry = application->createAgent(cloud.accessEntry(), false);
-        ASSERT_TRUE(entry.getConfigs(Cloud::kAppKey, domain, configs, routers));
+        ASSERT_TRUE(entry.getConfigs(Cloud::AppKey, domain, configs, routers));
         router = application->createAgent(routers.at(0), false);
     }
 
@@ -50,7 +50,7 @@ protected:
         return made;
     }
 
-    static String idOf(const String& name) { return "[username:" + name + "@" + Cloud::kDomain + "]"; }
+    static String idOf(const String& name) { return "[username:" + name + "@" + Cloud::Domain + "]"; }
 
     Cloud cloud;
     const String annsId = cloud.createAccount("ann", "ann's");
@@ -110,7 +110,7 @@ TEST_F(CloudTest, CreatesAndFindsUsers) {
     const rtc::User::UserEntryAgent entry = application->createAgent(configs["UserEntry"], false);
     int registration = -1;
     EXPECT_REFUSED(entry.getRegisterInfo({"username", "eve"}, registration), "domain-error");
-    entry->setParams(CallParams::create({{"domainname", Cloud::kDomain}}));
+    entry->setParams(CallParams::create({{"domainname", Cloud::Domain}}));
     EXPECT_TRUE(entry.getRegisterInfo({"username", "eve"}, registration) && registration == 0);
     EXPECT_TRUE(entry.getRegisterInfo({"username", "ann"}, registration) && registration == 1);
 

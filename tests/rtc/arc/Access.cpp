@@ -12,7 +12,7 @@ void PrintTo(const ARC_AC_STATE_CHANGE& change, std::ostream* out) {
 Access::Access() {
     EXPECT_EQ(Arc_TaskStart(), ZOS_OK);
     Arc_CfgSetAccessEntry(cloud.accessEntry().view());
-    Arc_CfgSetAppKey(peers::Cloud::kAppKey);
+    Arc_CfgSetAppKey(peers::Cloud::AppKey);
     _subscriptions = {
         Zos_ModSubEvnt(kArcAcEvntStateChanged, ZOS_TASK_MAIN, [this](Change change) { _changes.push_back(change); }),
         Zos_ModSubEvnt(kArcAcEvntDidProvision, ZOS_TASK_MAIN, [this](auto outcome) { _provisions.push_back(outcome); }),
@@ -61,7 +61,7 @@ void Access::signIn(const std::string& name) {
 }
 
 Common::Handle<Client::Client> Access::otherDevice(const std::string& name) {
-    const auto device = _devices.emplace_back(Client::Client::create(cloud.accessEntry(), peers::Cloud::kAppKey, {}));
+    const auto device = _devices.emplace_back(Client::Client::create(cloud.accessEntry(), peers::Cloud::AppKey, {}));
     device->setClientProperty("ForceFlag", "1");
     device->startConnect("username:" + name, "<UnifiedSession>", "secret-" + name);
     int reason = 0;

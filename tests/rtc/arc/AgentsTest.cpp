@@ -35,12 +35,12 @@ TEST_F(Access, CreatesAnAccountAndUsesItsServices) {
     ASSERT_TRUE(nextProvision());
     String userId, userName;
     ASSERT_TRUE(
-        Arc_AcGetAgent(kArcUserEntry)->createUser({{"username", "cy"}}, "secret-cy", true, {}, userId, userName));
-    EXPECT_FALSE(Arc_AcGetAgent(kArcGroup));
-    EXPECT_FALSE(Arc_AcGetAgent(kArcRoom));
+        Arc_AcGetAgent(ArcUserEntry)->createUser({{"username", "cy"}}, "secret-cy", true, {}, userId, userName));
+    EXPECT_FALSE(Arc_AcGetAgent(ArcGroup));
+    EXPECT_FALSE(Arc_AcGetAgent(ArcRoom));
     EXPECT_FALSE(Arc_AcGetAgent(ARC_SERVICE<rtc::User::UserAgent>{11}));
 
-    const auto user = Arc_AcGetAgent(kArcUser);
+    const auto user = Arc_AcGetAgent(ArcUser);
     signIn("cy");
     EXPECT_EQ(Arc_AcGetUid(), userId.str());
     StrStrMap props;
@@ -49,11 +49,11 @@ TEST_F(Access, CreatesAnAccountAndUsesItsServices) {
     EXPECT_EQ(props, (StrStrMap{{"Public.Mood", "fine"}}));
 
     StrIntMap statuses;
-    EXPECT_TRUE(Arc_AcGetAgent(kArcAccountEntry)->getAccountStatus(*Arc_AcGetAid(), statuses));
+    EXPECT_TRUE(Arc_AcGetAgent(ArcAccountEntry)->getAccountStatus(*Arc_AcGetAid(), statuses));
     EXPECT_EQ(statuses.count("<UnifiedSession>"), 1);
     rtc::Message::BoxStateMap boxes;
     long long time = 0;
-    EXPECT_TRUE(Arc_AcGetAgent(kArcMessage)->getUpdateBoxs(0, boxes, time));
+    EXPECT_TRUE(Arc_AcGetAgent(ArcMessage)->getUpdateBoxs(0, boxes, time));
 }
 
 TEST_F(Access, AgentsReachTheirObjectsAsWhoeverIsSignedIn) {
@@ -61,21 +61,21 @@ TEST_F(Access, AgentsReachTheirObjectsAsWhoeverIsSignedIn) {
         cloud.addObject(name, makeHandle<Mirror>());
     signIn("ann");
     const std::string byAnn = " for " + annId;
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcCallServer)->inform(1, {})), "#CallServerEx" + byAnn);
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcSipRouter)->sendMessage("")), "#SipRouter" + byAnn);
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcRoomEntry, "#Room/1")->cancelReserve(1, {})), "#VYXE" + byAnn);
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcUserStorage)->remove("")), "#UserStoragePub" + byAnn);
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcGroup)->setProps({})), "#Group/" + annId + byAnn);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcCallServer)->inform(1, {})), "#CallServerEx" + byAnn);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcSipRouter)->sendMessage("")), "#SipRouter" + byAnn);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcRoomEntry, "#Room/1")->cancelReserve(1, {})), "#VYXE" + byAnn);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcUserStorage)->remove("")), "#UserStoragePub" + byAnn);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcGroup)->setProps({})), "#Group/" + annId + byAnn);
     Status::StatusMap statuses;
     long long version = 0;
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcStatus)->refreshStatuses({}, {}, 0, 0, statuses, version)), "#Status" + byAnn);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcStatus)->refreshStatuses({}, {}, 0, 0, statuses, version)), "#Status" + byAnn);
 
-    const auto kept = Arc_AcGetAgent(kArcRoom, "#Room/1");
-    const VYX::VYXIAgent givenBack = *Arc_AcGetAgent(kArcRoom, "#Room/2");
+    const auto kept = Arc_AcGetAgent(ArcRoom, "#Room/1");
+    const VYX::VYXIAgent givenBack = *Arc_AcGetAgent(ArcRoom, "#Room/2");
     Arc_AcSignOut();
     EXPECT_EQ(nextChange(), idle());
     signIn("bob");
-    EXPECT_EQ(refusal(Arc_AcGetAgent(kArcGroup)->setProps({})), "#Group/" + bobId + " for " + bobId);
+    EXPECT_EQ(refusal(Arc_AcGetAgent(ArcGroup)->setProps({})), "#Group/" + bobId + " for " + bobId);
     EXPECT_EQ(refusal(kept->notify("", {}, "")), "#Room/1 for " + bobId);
     EXPECT_NE(refusal(givenBack.notify("", {}, "")), "#Room/2 for " + bobId);
 }
@@ -85,7 +85,7 @@ TEST_F(Access, EveryCallEndsWhenTheSessionDoes) {
     std::atomic<int> begun = 0, ended = 0, succeeded = 0;
     const auto call = [&](std::stop_token stop) {
         while (!stop.stop_requested()) {
-            std::shared_ptr user = begun - ended < 20 ? Arc_AcGetAgent(kArcUser) : nullptr;
+            std::shared_ptr user = begun - ended < 20 ? Arc_AcGetAgent(ArcUser) : nullptr;
             if (user) {
                 const auto onEnd = [&, user](int result, const auto& reply) {
                     succeeded += user->setUserProps_end(result, reply);

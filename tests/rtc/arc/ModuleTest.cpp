@@ -75,7 +75,7 @@ TEST(Module, RefusesEverythingWithoutASession) {
         EXPECT_TRUE(runtime.logged("ERROR: " + name + " no session.")) << name;
     }
     EXPECT_FALSE(Arc_AcRetainClient());
-    EXPECT_FALSE(Arc_AcGetAgent(kArcUser));
+    EXPECT_FALSE(Arc_AcGetAgent(ArcUser));
     EXPECT_FALSE(Arc_AcGetConfig("Arc.Realm"));
     EXPECT_FALSE(Arc_AcGetAid());
     EXPECT_FALSE(Arc_AcGetUid());

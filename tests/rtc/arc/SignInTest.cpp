@@ -34,7 +34,7 @@ TEST_F(Access, SignsInAndOutAndInAsAnotherUser) {
         signIn(name);
         EXPECT_EQ(Arc_AcSignIn(true), ZOS_OK);
         EXPECT_TRUE(cloud.isOnline(name));
-        EXPECT_EQ(Arc_AcGetAid(), "[username:" + name + "@" + peers::Cloud::kDomain + "]");
+        EXPECT_EQ(Arc_AcGetAid(), "[username:" + name + "@" + peers::Cloud::Domain + "]");
         EXPECT_EQ(Arc_AcGetUid(), userId);
         EXPECT_THAT(cloud.clientProperties(name),
                     testing::IsSupersetOf(Common::StrStrMap{{"DeviceId", Arc_CfgGetDeviceId()},
@@ -223,7 +223,7 @@ TEST_F(Access, ClosesAndOpensAgain) {
 TEST_F(Access, TellsHowProvisioningWent) {
     Arc_AcOpen();
     EXPECT_EQ(nextProvision(), (ARC_AC_PROVISION{true, ARC_REASON_NONE}));
-    EXPECT_EQ(Arc_AcGetConfig("Arc.Realm"), peers::Cloud::kDomain);
+    EXPECT_EQ(Arc_AcGetConfig("Arc.Realm"), peers::Cloud::Domain);
     EXPECT_EQ(Arc_AcGetConfig("Greeting"), "hello");
     EXPECT_EQ(Arc_AcGetConfig("Farewell"), std::nullopt);
 

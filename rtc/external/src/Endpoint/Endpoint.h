@@ -21,7 +21,7 @@ struct P2pHost {
 
 /// How many bytes a session has carried, and on which way.
 struct EndpointStatistics {
-    static constexpr bool versioned = true;
+    static constexpr bool Versioned = true;
 
     long long p2pBytes = 0;
     long long serverBytes = 0;

@@ -25,7 +25,7 @@ using ContactMap = StrStrMap;
 
 /// In version 0 the prefixes follow a String, which is always empty.
 struct PropsPrefixsWire : Common::PlainWire {
-    static constexpr short highestVersion = 1;
+    static constexpr short HighestVersion = 1;
 
     static void writeRequest(Common::OputStream& out, short version, Common::VerList*, const StrSet& prefixes) {
         if (version == 0)

@@ -10,7 +10,7 @@ namespace rtc::Message {
 using Common::String, Common::StrStreamMap, Common::StrStrMap;
 
 struct MsgContent {
-    static constexpr bool versioned = true;
+    static constexpr bool Versioned = true;
 
     String type; ///< "Text", "Info.<kind>", "File", "File.Image", "File.Voice" or "File.Video"
     String body;
@@ -52,7 +52,7 @@ using BoxStateMap = std::map<String, BoxState>;
 
 /// The request also says in which version the contents are wanted.
 struct RecvWire : Common::PlainWire {
-    static constexpr short recordVersions = 1;
+    static constexpr short RecordVersions = 1;
 };
 
 #define MESSAGE_OPERATIONS(OP)                                                                                         \

@@ -21,7 +21,7 @@ COMMON_INTERFACE(VYXE, VYX, VYXE_OPERATIONS);
 
 /// Only a reply of version 1 has the room's information; version 0 leaves the caller's map as it is.
 struct JoinWire : Common::PlainWire {
-    static constexpr short highestVersion = 1;
+    static constexpr short HighestVersion = 1;
 
     static void writeReply(Common::OputStream& out, short version, const String& endpoint, const String& ticket,
                            const StrStrMap& roomInfo) {

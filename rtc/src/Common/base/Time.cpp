@@ -13,8 +13,6 @@ namespace {
 
 using std::chrono::milliseconds;
 
-constinit std::atomic<int> minSleepMs = 0;
-
 } // namespace
 
 unsigned getCurTicks() noexcept {
@@ -37,16 +35,7 @@ String formatTime(const char* format, long long ms) {
 
 void sleep(int ms) {
     Thread::reportBlocked(true);
-    std::this_thread::sleep_for(milliseconds(getSleepMs(ms)));
-}
-
-void setMinSleep(int ms) noexcept {
-    minSleepMs = ms;
-}
-
-int getSleepMs(int ms) noexcept {
-    constexpr int ShortestMs = 10;
-    return std::max({ms, minSleepMs.load(), ShortestMs});
+    std::this_thread::sleep_for(milliseconds(std::max(ms, 10)));
 }
 
 void RateCounter::add(int count) noexcept {

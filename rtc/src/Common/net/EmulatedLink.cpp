@@ -101,7 +101,7 @@ void EmulatedLink::releaseDue(std::unique_lock<std::mutex>& lock, Time now) {
         auto lost = std::exchange(_lostPackets, {});
         lock.unlock();
         if (due)
-            callGuarded(std::exchange(due, nullptr));
+            guarded("receiver", std::exchange(due, nullptr));
         lost.clear();
         lock.lock();
     }

@@ -19,6 +19,7 @@ struct NetContext {
     TrafficMeter received;
     std::atomic<bool> stopPoll = false;
     Event stopSchedule;
+    std::atomic<int> minSleepMs = 0;
 };
 
 } // namespace Common

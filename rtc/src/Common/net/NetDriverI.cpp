@@ -68,11 +68,15 @@ void NetDriverI::runSchedule(NetContext& context, WeakRef<NetDriverI> driver) {
     const FrameworkWork work;
     pthread_setname_np(pthread_self(), "net-schedule");
     // A destructor on another thread waits for this one; a destructor on this thread leaves the signal behind.
-    while (!context.stopSchedule.wait(getSleepMs(SchedulePeriodMs))) {
+    while (!context.stopSchedule.wait(std::max(SchedulePeriodMs, context.minSleepMs.load()))) {
         if (const Handle<NetDriverI> alive = driver.lock())
-            callGuarded([&] { alive->schedule(); });
+            guarded("receiver", [&] { alive->schedule(); });
         flushDelayRelease();
     }
+}
+
+void NetDriverI::setMinSleep(int ms) {
+    _context->minSleepMs = ms;
 }
 
 void NetDriverI::schedule() {

@@ -28,6 +28,7 @@ public:
     void start();
 
     void close() override;
+    void setMinSleep(int ms) override;
     Handle<NetSender> listen(const String& protocol, const String& host, int port,
                              const Handle<NetReceiver>& receiver) override;
     Handle<NetSender> connect(const String& protocol, const String& localHost, int localPort, const String& remoteHost,

@@ -3,8 +3,6 @@
 #include "Common/Log.h"
 #include "Common/String.h"
 
-#include <exception>
-
 namespace Common {
 
 /// Logs the pieces as one line of the module "network"; no text is built for a level that is switched off.
@@ -15,16 +13,6 @@ void logNetwork(int level, const Pieces&... pieces) {
     String text;
     ((text += String(pieces)), ...);
     log(level, "network", text);
-}
-
-/// Runs code that calls a receiver on one of the driver's threads, which all other sockets depend on.
-template <class Call>
-void callGuarded(const Call& call) {
-    try {
-        call();
-    } catch (const std::exception& failure) {
-        logNetwork(LogError, "receiver exception:", failure.what());
-    }
 }
 
 } // namespace Common

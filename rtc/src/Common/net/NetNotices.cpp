@@ -21,11 +21,11 @@ void NetNotices::post(Kind kind, Handle<NetReceiver> receiver) {
 void NetNotices::deliver() {
     if (!_pending)
         return;
-    constexpr std::array calls = {&NetReceiver::onConnReady, &NetReceiver::onSendReady, &NetReceiver::onConnClose};
+    constexpr std::array Calls = {&NetReceiver::onConnReady, &NetReceiver::onSendReady, &NetReceiver::onConnClose};
     const Queues queues = take();
     for (size_t kind = 0; kind < KindCount; ++kind)
         for (const Handle<NetReceiver>& receiver : queues[kind])
-            callGuarded([&] { (receiver.get()->*calls[kind])(); });
+            guarded("receiver", [&] { (receiver.get()->*Calls[kind])(); });
 }
 
 void NetNotices::close() {

@@ -77,7 +77,7 @@ void net_poll::serve() {
             eventfd_read(_wakeUp.get(), &wakeUps);
         } else if (const Handle<NetListener> owner = ownerOf(key)) {
             if (happened & (EPOLLIN | EPOLLERR | EPOLLHUP))
-                callGuarded([&] { owner->onRead(); });
+                guarded("receiver", [&] { owner->onRead(); });
             if (happened & EPOLLOUT)
                 owner->onWrite();
         }

@@ -152,7 +152,7 @@ void NetStreamI::callReceiver(const Call& call) {
         return;
     const ScopedUnlock unlocked(_mutex);
     if (receiver)
-        callGuarded([&] { call(*receiver); });
+        guarded("receiver", [&] { call(*receiver); });
     else
         assertPrint("receiver");
     receiver.reset(); // it may be the last handle

@@ -139,7 +139,7 @@ void NetUdpListenI::onRead() {
             continue;
         _context->received.count(static_cast<int>(size) + TrafficMeter::UdpHeaders);
         // One peer's failure must not cost the others their datagrams.
-        callGuarded([&] {
+        guarded("receiver", [&] {
             if (const Handle<NetReceiver> receiver = receiverOf(datagrams.sources[i]))
                 deliver(receiver, {datagrams.bytes[i].data(), size});
         });

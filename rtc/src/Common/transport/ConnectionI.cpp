@@ -3,7 +3,6 @@
 #include "Common/Log.h"
 #include "Common/Random.h"
 #include "Common/Time.h"
-#include "rtc/src/Common/transport/Guarded.h"
 
 #include <algorithm>
 
@@ -128,7 +127,7 @@ void ConnectionI::changeState(Change change) {
 }
 
 void ConnectionI::tellListener(ConnectionListener& listener) {
-    guarded("ExecuterConnChangedI::execute", *this, [&] {
+    guarded("ExecuterConnChangedI::execute", [&] {
         if (reach() == Reach::Up)
             listener.onConnected(this);
         else

@@ -2,7 +2,6 @@
 #include "Common/ObjectAgent.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
-#include "rtc/src/Common/transport/Guarded.h"
 #include "rtc/src/Common/transport/ServerCallI.h"
 
 namespace Common {
@@ -214,7 +213,7 @@ void ConnectionI::drainRawData() {
 }
 
 void ConnectionI::deliverRawData(DataReceiver& receiver, int first, int second, const Stream& data) {
-    guarded("ExecuterRecvDataI::execute", *this, [&] { receiver.onRecvData(this, first, second, data); });
+    guarded("ExecuterRecvDataI::execute", [&] { receiver.onRecvData(this, first, second, data); });
 }
 
 } // namespace Common

@@ -1,5 +1,6 @@
 #include "Common/Result.h"
 
+#include "Common/Log.h"
 #include "Common/OputStream.h"
 
 namespace Common {
@@ -55,10 +56,7 @@ void tellResult(AgentAsync& async, int result, const Stream& reply, const Handle
         result = resultCode(OutcomeException);
         decoder = IputStream::create(encodeFailure(failure));
     }
-    try {
-        async.cmdResult(result, decoder, userData);
-    } catch (...) {
-    }
+    guarded("AgentAsync::cmdResult", [&] { async.cmdResult(result, decoder, userData); });
 }
 
 String getLastReason() {

@@ -91,7 +91,7 @@ TEST_F(Segments, NewTitlesStartOverFromTheFirstPage) {
     EXPECT_EQ(orders->childViewControllers().size(), 1u);
 
     orders->switchTo({});
-    EXPECT_EQ(orders->currentIndex(), SegmentedController::noPage);
+    EXPECT_EQ(orders->currentIndex(), SegmentedController::NoPage);
     EXPECT_THAT(user.texts(), ElementsAre("我的订单"));
 }
 

@@ -21,7 +21,7 @@ namespace mirovo {
 namespace {
 
 // Far longer than any machine needs: it ends a hang, and measures nothing.
-constexpr auto patience = 60s;
+constexpr auto Patience = 60s;
 
 void runPosted() {
     // Qt can't be asked whether anything is left; a layout takes a turn for each level that it climbs.
@@ -101,20 +101,20 @@ void Driver::pick(const QString& row, int column) {
     settle();
     for (int index = 0; PickerWheel * wheel : reachable<PickerWheel>(_window)) {
         if ((index++ == column || column < 0) && wheel->titles().contains(row)) {
-            const int steps = wheel->selectedRow() - int(wheel->titles().indexOf(row));
-            return turnWheel(*wheel, {}, {0, steps * QWheelEvent::DefaultDeltasPerStep});
+            const int Steps = wheel->selectedRow() - int(wheel->titles().indexOf(row));
+            return turnWheel(*wheel, {}, {0, Steps * QWheelEvent::DefaultDeltasPerStep});
         }
     }
     fail("no wheel has the row " + row);
 }
 
 void Driver::drag(QPoint from, QPoint distance, bool fling) {
-    constexpr int steps = 10;
+    constexpr int Steps = 10;
     settle();
     QTest::mousePress(_window.windowHandle(), Qt::LeftButton, {}, from);
-    for (int step = 1; step <= steps; ++step) {
-        pass(Animation::frame);
-        QTest::mouseMove(_window.windowHandle(), from + distance * step / steps);
+    for (int step = 1; step <= Steps; ++step) {
+        pass(Animation::Frame);
+        QTest::mouseMove(_window.windowHandle(), from + distance * step / Steps);
     }
     if (!fling)
         pass(200ms);
@@ -195,10 +195,10 @@ QString Driver::screenName() {
 }
 
 void Driver::shot(const QString& path) {
-    constexpr int scale = 2;
+    constexpr int Scale = 2;
     settle();
-    QImage image(_window.size() * scale, QImage::Format_RGB32);
-    image.setDevicePixelRatio(scale);
+    QImage image(_window.size() * Scale, QImage::Format_RGB32);
+    image.setDevicePixelRatio(Scale);
     _window.render(&image);
     if (!QDir().mkpath(QFileInfo(path).path()) || !image.save(path, "PNG"))
         fail("can't write " + path);
@@ -228,13 +228,13 @@ void Driver::wait(MainQueue::Duration duration) {
 }
 
 void Driver::waitUntil(const std::function<bool()>& condition, const QString& what) {
-    const QDeadlineTimer deadline(patience);
+    const QDeadlineTimer deadline(Patience);
     for (runPosted(); !condition(); runPosted()) {
         if (deadline.hasExpired())
             fail("waited in vain for " + what);
         // A test clock stands still while others work, so that timers don't depend on the machine's speed.
         if (_clock && Animation::anyRunning())
-            _clock->advance(6 * Animation::frame);
+            _clock->advance(6 * Animation::Frame);
         else
             QThread::msleep(1);
     }

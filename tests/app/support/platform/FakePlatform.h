@@ -32,7 +32,7 @@ struct FakeWeChat : Fake<WeChatClass> {
 
     bool installed = true;
     /// By default the user cancels.
-    Signal<QJsonObject> answer = Signal<QJsonObject>::fail({.domain = "用户取消授权", .code = cancelled});
+    Signal<QJsonObject> answer = Signal<QJsonObject>::fail({.domain = "用户取消授权", .code = Cancelled});
 
     void registerApp(const QString& appId) override { note("wechat.register " + appId); }
     bool isInstalled() const override { return installed; }
@@ -135,7 +135,7 @@ struct FakeWebEngine : Fake<WebEngine> {
     using Fake::Fake;
 
     std::unique_ptr<QWidget> makeView(const QUrl& url) override {
-        return std::make_unique<Label>(url.toString(), theme::font(), theme::primaryText);
+        return std::make_unique<Label>(url.toString(), theme::font(), theme::PrimaryText);
     }
 };
 

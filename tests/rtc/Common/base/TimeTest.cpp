@@ -28,14 +28,6 @@ TEST(Time, IsFormattedInTheLocalZone) {
     EXPECT_EQ(formatTime("%d/%d/%d %d:%d:%d:%03d", -1), "1970/1/1 1:59:59:999");
 }
 
-TEST(Time, SleepsHaveAMinimum) {
-    EXPECT_EQ(getSleepMs(0), 10);
-    setMinSleep(100);
-    EXPECT_EQ(getSleepMs(20), 100);
-    EXPECT_EQ(getSleepMs(150), 150);
-    setMinSleep(0);
-}
-
 std::pair<long long, int> rateOf(const RateCounter& counter) {
     return {counter.getRate().perSecond, counter.getRate().spanMs};
 }

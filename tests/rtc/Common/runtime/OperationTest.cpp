@@ -6,13 +6,13 @@ using namespace std::string_literals;
 namespace {
 
 struct Stamp {
-    static constexpr bool versioned = true;
+    static constexpr bool Versioned = true;
     short value = 7;
     auto fields() { return std::tie(value); }
 };
 
 struct TwoVersions : PlainWire {
-    static constexpr short highestVersion = 1;
+    static constexpr short HighestVersion = 1;
 };
 
 #define POST_OPERATIONS(OP) OP(post, (Stamp stamp, bool express), (short price), TwoVersions)

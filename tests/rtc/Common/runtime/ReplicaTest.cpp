@@ -95,7 +95,7 @@ ReplicaView up(Reign reign = {}) {
     return {ReplicaView::Up, {reign, true}};
 }
 
-constexpr ReplicaView down{ReplicaView::Down, {}};
+constexpr ReplicaView Down{ReplicaView::Down, {}};
 
 } // namespace
 
@@ -168,8 +168,8 @@ TEST(ReplicaRules, SayWhatAMemberMakesOfItsGroup) {
         const char* phase;
     } cases[] = {
         {"a lower one is up", {up(), up(), up()}, "Init"},
-        {"the lowest of a majority", {down, up(), up()}, "ElectionMaster"},
-        {"half is no majority", {down, up(), up(), down}, "Init"},
+        {"the lowest of a majority", {Down, up(), up()}, "ElectionMaster"},
+        {"half is no majority", {Down, up(), up(), Down}, "Init"},
         {"not known to be alone", {{}, up()}, "Init"},
         {"a master with a majority", {up({2, 7}), up(), up({2, 7})}, "WaitSlaveSync"},
         {"followed in another term", {up({2, 6}), up(), up({2, 7})}, "Init"},

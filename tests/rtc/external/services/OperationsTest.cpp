@@ -9,6 +9,9 @@
 
 using Common::Handle;
 
+namespace Message = rtc::Message;
+namespace User = rtc::User;
+
 namespace {
 
 /// Both ends of one operation, with sample values.

@@ -1,19 +1,15 @@
 #include "rtc/external/src/Client/core/ClientCore.h"
 
 #include "Common/Connection.h"
+#include "Common/Log.h"
 
 namespace Client {
 
 ClientCore::Lock::~Lock() {
     const auto actions = std::exchange(_core._actions, {});
     _core._mutex.unlock();
-    for (const auto& action : actions) {
-        try {
-            action();
-        } catch (const std::exception& failure) {
-            logError(String("call-back failed:") + failure.what());
-        }
-    }
+    for (const auto& action : actions)
+        Common::guarded("call-back", action);
 }
 
 void ClientCore::tellListener(std::function<void(ClientListener&)> tell) {

@@ -75,7 +75,7 @@ void ClientI::setNetworkChanged() {
 
 void ClientI::setClientBackground(bool inBackground) {
     logDebug("setClientBackground:" + String(int(inBackground)));
-    Common::setMinSleep(inBackground ? BackgroundSleep : ForegroundSleep);
+    application->setMinSleep(inBackground ? BackgroundSleep : ForegroundSleep);
     {
         const Lock lock(*this);
         background = inBackground;

@@ -34,7 +34,6 @@ Handle<Client> Client::create(const String& accessEntry, const String& appKey, c
         return nullptr;
     configureLog(*application);
     forwardLogToSink();
-    Common::setMinSleep(ClientI::ForegroundSleep);
     if (!shared && !application->activate())
         return nullptr;
     try {

@@ -1,5 +1,6 @@
 #include "rtc/external/src/Client/media/JobQueue.h"
 
+#include "Common/Log.h"
 #include "rtc/external/src/Client/media/SessionLog.h"
 
 #include <utility>
@@ -31,13 +32,8 @@ void JobQueue::runWaiting() {
     std::unique_lock lock(_mutex);
     const auto jobs = std::exchange(_waiting, {});
     lock.unlock();
-    for (const auto& job : jobs) {
-        try {
-            job();
-        } catch (const std::exception& failure) {
-            logSession(Common::String("call-back failed:") + failure.what(), Common::LogError);
-        }
-    }
+    for (const auto& job : jobs)
+        Common::guarded("call-back", job);
     lock.lock();
     const bool hasMore = _isStarted = !_waiting.empty();
     lock.unlock();

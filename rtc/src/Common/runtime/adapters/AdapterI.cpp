@@ -4,7 +4,7 @@
 #include "Common/Application.h"
 #include "Common/Log.h"
 #include "Common/Result.h"
-#include "rtc/src/Common/runtime/Shielded.h"
+#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/EventManagerI.h"

@@ -240,11 +240,7 @@ void AgentCallI::execute() {
     }
     const Handle<AgentAsync> receiver = std::move(_receiver);
     const Handle<Shared> userData = std::move(_userData);
-    try {
-        receiver->cmdResult(_result, reply, userData);
-    } catch (...) {
-        // A faulty completion must not take the processor with it.
-    }
+    guarded("AgentAsync::cmdResult", [&] { receiver->cmdResult(_result, reply, userData); });
 }
 
 void AgentCallI::setOwnFailure(const char* what) {

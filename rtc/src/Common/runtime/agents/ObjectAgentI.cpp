@@ -2,7 +2,7 @@
 
 #include "Common/Net.h"
 #include "Common/Time.h"
-#include "rtc/src/Common/runtime/Shielded.h"
+#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/runtime/agents/AgentBasics.h"
@@ -205,7 +205,7 @@ void ObjectAgentI::setConnection(const Handle<ConnectionI>& connection) {
         _connection = connection;
     }
     if (const Handle<AgentListener> listener = _listener)
-        shielded("AgentListener::onChangeConnection", [&] { listener->onChangeConnection(this, connection); });
+        guarded("AgentListener::onChangeConnection", [&] { listener->onChangeConnection(this, connection); });
 }
 
 void ObjectAgentI::dropStale() {

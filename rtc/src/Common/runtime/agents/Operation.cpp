@@ -61,9 +61,9 @@ private:
     int _resends = 0;
 };
 
-Operation::Operation(String command, short highestVersion, short recordVersions, bool rethrows)
-    : _command(std::move(command)), _highestVersion(highestVersion), _recordVersions(recordVersions),
-      _rethrows(rethrows) {}
+Operation::Operation(String command, short HighestVersion, short RecordVersions, bool Rethrows)
+    : _command(std::move(command)), _highestVersion(HighestVersion), _recordVersions(RecordVersions),
+      _rethrows(Rethrows) {}
 
 Handle<OputStream> Operation::makeRequest(const Handle<ObjectAgent>& agent, const RequestWriter& write) const {
     const Handle<VerList> served = agent->getVerList(_command);

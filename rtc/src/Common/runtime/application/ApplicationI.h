@@ -35,6 +35,7 @@ public:
     void shutdown() override;
     bool isShutdown() override { return _state == ShutDown; }
     void refresh() override;
+    void setMinSleep(int ms) override;
     void addScheduler(const Handle<AppScheduler>& scheduler) override;
     void removeScheduler(const Handle<AppScheduler>& scheduler) override;
     void post(std::function<void()> job) override;
@@ -108,6 +109,7 @@ private:
     Handle<ConfigServerClient> _configServer;
 
     std::atomic<bool> _shutdownRequested = false;
+    std::atomic<int> _minSleepMs = 10;
     std::atomic<unsigned> _outOfServiceTicks = 0;
     Event _wakeScheduler;
     Event _stopManager;

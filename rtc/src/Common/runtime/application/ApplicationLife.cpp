@@ -27,22 +27,19 @@ constexpr unsigned SlowInterval = 2000;
 constexpr unsigned OutOfServiceInterval = 60'000;
 constexpr int RefreshCycles = 5;
 
+/// They share the process's log, which the last to shut down switches off.
+std::atomic<int> activeApplications = 0;
+
 /// A scheduler that throws keeps neither the others from their turn nor the application from going on.
 void tellAll(const std::vector<Handle<AppScheduler>>& schedulers, void (AppScheduler::*operation)()) {
-    for (const Handle<AppScheduler>& scheduler : schedulers) {
-        try {
-            (scheduler.get()->*operation)();
-        } catch (...) {
-        }
-    }
+    for (const Handle<AppScheduler>& scheduler : schedulers)
+        guarded("AppScheduler", [&] { (scheduler.get()->*operation)(); });
 }
 
 bool activates(const Handle<AppScheduler>& scheduler) {
-    try {
-        return scheduler->onActivate();
-    } catch (...) {
-        return false;
-    }
+    bool activated = false;
+    guarded("AppScheduler::onActivate", [&] { activated = scheduler->onActivate(); });
+    return activated;
 }
 
 } // namespace
@@ -86,7 +83,9 @@ bool ApplicationI::activate() {
     lock.unlock();
 
     const auto schedule = [self = Handle<ApplicationI>(this)] { self->schedulerThread(); };
+    ++activeApplications;
     if (!activateParts(present) || !createThread(0, schedule)) {
+        --activeApplications;
         // Without the lock, because a completion that the deactivation waits for may call `refresh`.
         pass.unlock();
         deactivate();
@@ -128,13 +127,19 @@ void ApplicationI::refresh() {
     }
 }
 
+void ApplicationI::setMinSleep(int ms) {
+    _minSleepMs = std::max(ms, ManagerInterval);
+    if (_ownsDriver)
+        _driver->setMinSleep(ms);
+}
+
 void ApplicationI::post(std::function<void()> job) {
     _events->post(std::move(job));
 }
 
 void ApplicationI::managerThread() {
     const FrameworkWork work;
-    while (!_stopManager.wait(getSleepMs(ManagerInterval))) {
+    while (!_stopManager.wait(std::max(ManagerInterval, _minSleepMs.load()))) {
         schdManagers();
         flushDelayRelease();
     }
@@ -144,7 +149,7 @@ void ApplicationI::schedulerThread() {
     unsigned cycleTicks = getCurTicks();
     for (;;) {
         if (const unsigned spent = getCurTicks() - cycleTicks; spent < SchedulerInterval)
-            _wakeScheduler.wait(getSleepMs(SchedulerInterval - int(spent)));
+            _wakeScheduler.wait(std::max(SchedulerInterval - int(spent), _minSleepMs.load()));
         if (_shutdownRequested)
             return doShutdown();
         cycleTicks = getCurTicks();
@@ -236,7 +241,8 @@ void ApplicationI::doShutdown() {
     deactivate();
     tellAll(schedulers(), &AppScheduler::onShutdown);
     closeManagers();
-    resetLog();
+    if (--activeApplications == 0)
+        resetLog();
 
     Schedulers dropped;
     std::lock_guard lock(_mutex);

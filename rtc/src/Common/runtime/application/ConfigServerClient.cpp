@@ -2,7 +2,7 @@
 
 #include "Common/Application.h"
 #include "Common/FrameworkAgents.h"
-#include "rtc/src/Common/runtime/Shielded.h"
+#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/application/ConfigFile.h"
 #include "rtc/src/Common/runtime/application/Settings.h"
 #include "rtc/src/Common/transport/AppContext.h"
@@ -98,7 +98,7 @@ void ConfigServerClient::notifyConfigChanges(const StrSet& keys) {
             continue;
         }
         for (const Handle<ConfigListener>& listener : nearestListeners(key))
-            shielded("ConfigListener::onConfigChanged", [&] { listener->onConfigChanged(key); });
+            guarded("ConfigListener::onConfigChanged", [&] { listener->onConfigChanged(key); });
     }
 }
 

@@ -1,6 +1,6 @@
 #include "rtc/src/Common/runtime/evictors/ObjectEvictorI.h"
 
-#include "rtc/src/Common/runtime/Shielded.h"
+#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/evictors/EvictorManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 
@@ -8,7 +8,7 @@ namespace Common {
 namespace {
 
 void release(ObjectLoader& loader, const ObjectId& key, const Handle<ObjectServer>& server) {
-    shielded("ObjectLoader::release", [&] { loader.release(key, server); });
+    guarded("ObjectLoader::release", [&] { loader.release(key, server); });
 }
 
 template <class Line>
@@ -124,7 +124,7 @@ void ObjectEvictorI::review(Line& line, unsigned maxAge, size_t maxSize, Verdict
         const std::optional<Case> due = takeDue(line, maxAge, maxSize);
         if (!due)
             return;
-        shielded("ObjectEvictorI::schd", [&] {
+        guarded("ObjectEvictorI::schd", [&] {
             if (mustGo(*due))
                 evictIf(due->key, due->server);
         });

@@ -1,7 +1,7 @@
 #include "rtc/src/Common/runtime/replicas/ReplicaManagerI.h"
 
 #include "Common/Sync.h"
-#include "rtc/src/Common/runtime/Shielded.h"
+#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
@@ -101,11 +101,13 @@ void ReplicaManagerI::perform(ReplicaState::Task task, const ReplicaState& state
     const int master = state.reign().master;
     switch (task) {
     case ReplicaState::Task::SyncMaster:
-        return shielded("ReplicaListener::onMasterSync",
-                        [&] { listener ? listener->onMasterSync(previous) : masterSyncDone(); });
+        guarded("ReplicaListener::onMasterSync",
+                [&] { listener ? listener->onMasterSync(previous) : masterSyncDone(); });
+        return;
     case ReplicaState::Task::SyncSlave:
-        return shielded("ReplicaListener::onSlaveSync",
-                        [&] { listener ? listener->onSlaveSync(previous, master) : slaveSyncDone(master); });
+        guarded("ReplicaListener::onSlaveSync",
+                [&] { listener ? listener->onSlaveSync(previous, master) : slaveSyncDone(master); });
+        return;
     case ReplicaState::Task::Canvass:
         return canvass(state.reign().term);
     case ReplicaState::Task::None:

@@ -34,9 +34,9 @@ ReplicaState::ReplicaState(int count, int index)
       _adoptionTicks(getCurTicks()) {}
 
 const char* ReplicaState::phaseName() const {
-    constexpr const char* names[] = {"Init",   "ElectionMaster", "ElectionSlave", "WaitMasterSync", "MasterSync",
+    constexpr const char* Names[] = {"Init",   "ElectionMaster", "ElectionSlave", "WaitMasterSync", "MasterSync",
                                      "Master", "WaitSlaveSync",  "SlaveSync",     "Slave"};
-    return names[_phase];
+    return Names[_phase];
 }
 
 ReplicaReport ReplicaState::report() const {

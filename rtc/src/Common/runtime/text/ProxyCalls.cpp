@@ -29,14 +29,14 @@ std::optional<ProxyCallI> ProxyCalls::take(long long tid) {
     return call;
 }
 
-std::vector<long long> ProxyCalls::overdue(int defaultTimeout) {
+std::vector<long long> ProxyCalls::overdue(int DefaultTimeout) {
     std::vector<long long> tids;
     const unsigned now = getCurTicks();
     while (!_line.empty() && now - _line.front().checkTicks >= CheckInterval) {
         _line.splice(_line.end(), _line, _line.begin());
         Waiting& waiting = _line.back();
         waiting.checkTicks = now;
-        const unsigned limit = waiting.call.timeout < 0 ? defaultTimeout : waiting.call.timeout;
+        const unsigned limit = waiting.call.timeout < 0 ? DefaultTimeout : waiting.call.timeout;
         if (limit != 0 && now - waiting.startTicks >= limit)
             tids.push_back(waiting.tid);
     }

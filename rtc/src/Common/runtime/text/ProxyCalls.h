@@ -27,7 +27,7 @@ public:
     std::optional<ProxyCallI> take(long long tid);
 
     /// Looks at each call once in six seconds, and names those whose time is up.
-    std::vector<long long> overdue(int defaultTimeout);
+    std::vector<long long> overdue(int DefaultTimeout);
     std::vector<long long> all() const;
     size_t size() const { return _line.size(); }
 

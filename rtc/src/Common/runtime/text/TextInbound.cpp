@@ -1,6 +1,6 @@
 // From text to binary: the peer's request becomes a call, and that call's result the reply.
 #include "Common/Codec.h"
-#include "rtc/src/Common/runtime/Shielded.h"
+#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
 #include "rtc/src/Common/runtime/text/TextDispatcherI.h"
 
@@ -100,7 +100,7 @@ private:
             ++(_dispatcher->_in.*outcome);
             --_dispatcher->_inWaiting;
         }
-        shielded("TextSender::sendReply", [&] { _sender->sendReply(_tid, text, _userData); });
+        guarded("TextSender::sendReply", [&] { _sender->sendReply(_tid, text, _userData); });
     }
 
     const Handle<TextDispatcherI> _dispatcher;

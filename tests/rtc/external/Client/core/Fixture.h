@@ -46,7 +46,7 @@ struct Witness : ClientListener, MessageReceiver, Journal {
 /// A client that is closed when this goes.
 class Device {
 public:
-    explicit Device(const Cloud& cloud, const String& appKey = Cloud::kAppKey,
+    explicit Device(const Cloud& cloud, const String& appKey = Cloud::AppKey,
                     const Handle<Witness>& witness = makeHandle<Witness>(), const Handle<Application>& shared = {});
     ~Device() { client->close(); }
 

@@ -19,11 +19,11 @@ struct Passenger : ClientScheduler, Journal {
 TEST_F(Life, DoesNotBeginWithAnEntryThatIsNoObjectIdAndSparesASharedApplication) {
     const support::TestApplication shared("Host");
     const auto listener = makeHandle<Witness>();
-    EXPECT_FALSE(Client::create("AccessEntry:no such endpoint", Cloud::kAppKey, listener));
-    EXPECT_FALSE(Client::create("AccessEntry:no such endpoint", Cloud::kAppKey, listener, &*shared));
+    EXPECT_FALSE(Client::create("AccessEntry:no such endpoint", Cloud::AppKey, listener));
+    EXPECT_FALSE(Client::create("AccessEntry:no such endpoint", Cloud::AppKey, listener, &*shared));
 
     for (int turn = 0; turn < 2; ++turn) {
-        const Device device(cloud, Cloud::kAppKey, listener, &*shared);
+        const Device device(cloud, Cloud::AppKey, listener, &*shared);
         signIn(device);
         ASSERT_TRUE(device.reaches(Connected));
         device->close();
@@ -88,7 +88,7 @@ TEST_F(Life, CanBeEndedFromAnyCallBack) {
     for (const char* kind : {"tick", "refresh", "message", "completion"}) {
         SCOPED_TRACE(kind);
         const auto closer = makeHandle<Closer>(kind);
-        const Device device(cloud, Cloud::kAppKey, closer);
+        const Device device(cloud, Cloud::AppKey, closer);
         const Handle<Application> application = device->getApplication();
         device->addMessageReceiver("*", closer);
         connect(device);

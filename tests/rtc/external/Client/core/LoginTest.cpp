@@ -32,7 +32,7 @@ TEST_F(Login, TakesTwoStepsAndGivesEveryAgentRouterAndToken) {
     ASSERT_TRUE(device.heard->gets("status 2"));
 
     EXPECT_THAT(device.heard->lines("status"), ElementsAre("status 1:0", "status 2:0"));
-    EXPECT_EQ(device->getAccountId(), String("[ann@") + Cloud::kDomain + "]");
+    EXPECT_EQ(device->getAccountId(), String("[ann@") + Cloud::Domain + "]");
     EXPECT_EQ(device->getSessionId(), "<UnifiedSession>");
     EXPECT_EQ(device->getUserId(), annsId);
     EXPECT_EQ(

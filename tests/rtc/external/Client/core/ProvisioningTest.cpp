@@ -9,8 +9,8 @@ using Provisioning = ClientTest;
 TEST_F(Provisioning, BringsWhatIsNeededToCreateAnAccountAndSignIn) {
     const Device device(cloud);
     ASSERT_TRUE(device.heard->gets("provisioned 0"));
-    EXPECT_EQ(device->getDomainName(), Cloud::kDomain);
-    EXPECT_EQ(device->getConfig("DomainName"), Cloud::kDomain);
+    EXPECT_EQ(device->getDomainName(), Cloud::Domain);
+    EXPECT_EQ(device->getConfig("DomainName"), Cloud::Domain);
     EXPECT_EQ(device->getConfig("AuthMode"), "plain");
     EXPECT_EQ(device->getConfig("Missing"), "");
 
@@ -19,7 +19,7 @@ TEST_F(Provisioning, BringsWhatIsNeededToCreateAnAccountAndSignIn) {
     String privateId, name;
     ASSERT_TRUE(entry.createUser({{"username", "bob"}}, "word", true, {}, privateId, name));
 
-    const String account = String("[username:bob@") + Cloud::kDomain + "]";
+    const String account = String("[username:bob@") + Cloud::Domain + "]";
     device->startConnect(account, "<phone>", "word");
     ASSERT_TRUE(device.reaches(Connected));
     EXPECT_EQ(device->getAccountId(), account);

@@ -172,7 +172,7 @@ TEST_F(Connecting, SessionsAndClientsEndWithTrafficUnderWay) {
         party->session->openRealStream(7, 0, 0, files);
         senders.emplace_back([party](std::stop_token stop) {
             while (!stop.stop_requested()) {
-                party->session->sendData(Party::kDatagrams, patterned(0, 2000));
+                party->session->sendData(Party::Datagrams, patterned(0, 2000));
                 party->session->sendRealData(7, patterned(0, 100));
                 party->session->getReport();
                 std::this_thread::sleep_for(200us);

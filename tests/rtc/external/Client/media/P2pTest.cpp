@@ -61,7 +61,7 @@ protected:
 
     bool annsDataReaches(const Socket& socket) {
         return eventually([&] { return socket.counter->packets > 0; },
-                          [&] { ann.session->sendData(Party::kDatagrams, hex("AA")); });
+                          [&] { ann.session->sendData(Party::Datagrams, hex("AA")); });
     }
 
     Party& ann = join("ann");

@@ -9,14 +9,14 @@ using namespace std::chrono_literals;
 namespace support {
 
 Party::Party(peers::Cloud& cloud, const String& name)
-    : client(Client::Client::create(cloud.accessEntry(), peers::Cloud::kAppKey, makeHandle<Client::ClientListener>())) {
+    : client(Client::Client::create(cloud.accessEntry(), peers::Cloud::AppKey, makeHandle<Client::ClientListener>())) {
     cloud.createAccount(name, "secret");
     client->startConnect("username:" + name, "phone", "secret");
     EXPECT_TRUE(eventually([&] {
         int reason = 0;
         return client->getStatus(reason) == Client::StatusConnected;
     }));
-    EXPECT_TRUE(session->openStream(kDatagrams, datagrams));
+    EXPECT_TRUE(session->openStream(Datagrams, datagrams));
 }
 
 Party::~Party() {
@@ -56,8 +56,8 @@ bool SessionTest::exchange(Party& one, Party& other) {
     const Stream there = patterned(++_exchanges, 2500), back = patterned(++_exchanges, 1000);
     return runUntil([&] { return other.datagrams->last == there && one.datagrams->last == back; },
                     [&] {
-                        one.session->sendData(Party::kDatagrams, there);
-                        other.session->sendData(Party::kDatagrams, back);
+                        one.session->sendData(Party::Datagrams, there);
+                        other.session->sendData(Party::Datagrams, back);
                     });
 }
 

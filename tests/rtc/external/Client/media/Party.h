@@ -50,9 +50,9 @@ struct ResultLog final : Client::MediaListener {
     Common::Handle<Client::MediaSession> closesOnResult;
 };
 
-/// A client that is signed in, with one session whose datagram stream `kDatagrams` is open.
+/// A client that is signed in, with one session whose datagram stream `Datagrams` is open.
 struct Party {
-    static constexpr unsigned char kDatagrams = 1;
+    static constexpr unsigned char Datagrams = 1;
 
     Party(peers::Cloud& cloud, const Common::String& name);
     ~Party();

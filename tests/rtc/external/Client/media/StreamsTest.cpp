@@ -30,8 +30,8 @@ protected:
     bool annSettlesOn(int path) {
         return runUntil([&] { return ann.statistic("FirstPath") == path; },
                         [&] {
-                            ann.session->sendData(Party::kDatagrams, patterned(0, 1000));
-                            bob.session->sendData(Party::kDatagrams, patterned(0, 1000));
+                            ann.session->sendData(Party::Datagrams, patterned(0, 1000));
+                            bob.session->sendData(Party::Datagrams, patterned(0, 1000));
                         });
     }
 
@@ -86,13 +86,13 @@ TEST_F(TwoClients, FileStreamsPullAndPushInOrder) {
     connect({});
     const auto annsFile = makeHandle<StreamLog>(), bobsFile = makeHandle<StreamLog>();
     annsFile->file = patterned(1, 100'000);
-    EXPECT_FALSE(ann.session->openFileStream(Party::kDatagrams, 0, annsFile));
-    EXPECT_FALSE(ann.session->sendFileData(Party::kDatagrams, "x", 1));
-    EXPECT_EQ(ann.session->getFileSendPos(Party::kDatagrams), -1);
-    EXPECT_TRUE(ann.session->isFileTimeout(Party::kDatagrams));
+    EXPECT_FALSE(ann.session->openFileStream(Party::Datagrams, 0, annsFile));
+    EXPECT_FALSE(ann.session->sendFileData(Party::Datagrams, "x", 1));
+    EXPECT_EQ(ann.session->getFileSendPos(Party::Datagrams), -1);
+    EXPECT_TRUE(ann.session->isFileTimeout(Party::Datagrams));
 
-    ann.session->closeStream(Party::kDatagrams);
-    bob.session->closeStream(Party::kDatagrams);
+    ann.session->closeStream(Party::Datagrams);
+    bob.session->closeStream(Party::Datagrams);
     ASSERT_TRUE(ann.session->openFileStream(1, 500, annsFile) && bob.session->openFileStream(1, 0, bobsFile));
     EXPECT_TRUE(bob.session->sendFileData(1, "hello", 5));
     ASSERT_TRUE(runUntil([&] { return ann.session->getFileSendPos(1) == 100'000 && annsFile->count > 0; }));
@@ -224,7 +224,7 @@ TEST_F(TwoClients, AServiceCanBeTheOtherEnd) {
     }));
     EXPECT_TRUE(annSettlesOn(2));
     EXPECT_TRUE(runUntil([&] { return ann.datagrams->count > 0; },
-                         [&] { endpoint->streams().sendData(Party::kDatagrams, patterned(0, 10)); }));
+                         [&] { endpoint->streams().sendData(Party::Datagrams, patterned(0, 10)); }));
     ann.session->close();
     EXPECT_TRUE(runUntil([&] { return room->closed.load(); }));
 }

@@ -22,11 +22,4 @@ std::optional<Exception> failureFrom(Call call) {
     }
 }
 
-/// The same where there is nobody to fail: it is logged, and the framework's thread goes on.
-template <class Call>
-void shielded(const char* what, Call call) {
-    if (const std::optional<Exception> failure = failureFrom(call))
-        log(LogError, "Common", String(what) + " exception:" + failure->reason());
-}
-
 } // namespace Common
