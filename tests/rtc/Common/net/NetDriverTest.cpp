@@ -1,5 +1,6 @@
 #include "Common/Exception.h"
 #include "tests/rtc/Common/net/NetFixture.h"
+#include "tests/support/ExpectedExceptions.h"
 
 #include <thread>
 
@@ -82,6 +83,7 @@ TEST_P(Protocol, APeerClosedWhileItIsAcceptedIsToldSo) {
 }
 
 TEST_P(Protocol, AReceiverThatThrowsStopsNobody) {
+    const support::ExpectedExceptions expected;
     const auto meddler = makeHandle<Meddler>([](const Handle<NetSender>&) { throw Exception("oops"); });
     const End listener{meddler, driver->listen(GetParam(), Loopback, 0, meddler)};
     const End client = connect(listener);

@@ -4,6 +4,7 @@
 #include "rtc/src/clock/Clock.h"
 #include "tests/rtc/Channel/link/Messages.h"
 #include "tests/rtc/Channel/link/SimulatedLink.h"
+#include "tests/support/ExpectedExceptions.h"
 
 #include <gmock/gmock.h>
 
@@ -297,6 +298,7 @@ TEST_F(NetStreams, IdleStreamsAreServedEveryTwoSeconds) {
 }
 
 TEST_F(NetStreams, TheReceiverMayThrowOrDropTheStream) {
+    const support::ExpectedExceptions expected;
     struct Rude : Owner {
         void onRecvReset() override { throw std::runtime_error("no"); }
         void onRecvData(long long, const Stream&) override { stream.reset(); }

@@ -1,6 +1,7 @@
 #include "Common/FrameworkAgents.h"
 #include "Common/Net.h"
 #include "tests/rtc/Common/runtime/Echo.h"
+#include "tests/support/ExpectedExceptions.h"
 #include "tests/support/TempDir.h"
 
 using namespace Demo;
@@ -84,6 +85,7 @@ TEST(Application, KeepsStatistics) {
 }
 
 TEST(Application, TakesItsSchedulersThroughItsLife) {
+    const support::ExpectedExceptions expected;
     rtc::DrivenClock clock;
     TestApplication application("App", {}, false);
     const Handle<Scheduler> early = makeHandle<Scheduler>(), late = makeHandle<Scheduler>();
@@ -157,6 +159,7 @@ TEST(Application, FetchesItsConfigurationAgainWhenItChangesUnderAFetch) {
 }
 
 TEST(Application, FollowsItsConfigurationServerAndRemembersIt) {
+    const support::ExpectedExceptions expected;
     struct Server final : ConfigServerServer {
         bool getConfigs(const Handle<ServerCall>&, const String& application, StrStrMap& config) override {
             config = {{"Greeting", (changed ? "welcome <back> " : "hello ") + application}, {"no name", "x"}};

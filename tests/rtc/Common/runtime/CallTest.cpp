@@ -1,6 +1,7 @@
 #include "Common/Connection.h"
 #include "Common/Net.h"
 #include "tests/rtc/Common/runtime/Echo.h"
+#include "tests/support/ExpectedExceptions.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -176,6 +177,7 @@ TEST_F(Call, OutlastsAPeerThatRestarts) {
 }
 
 TEST_F(Call, MovesToANewConnectionWhenTheNetworkChanges) {
+    const support::ExpectedExceptions expected;
     struct Watcher final : AgentListener {
         void onSendRequest(const Handle<ObjectAgent>&, const String&) override { ++requests; }
         void onChangeConnection(const Handle<ObjectAgent>&, const Handle<Connection>&) override {

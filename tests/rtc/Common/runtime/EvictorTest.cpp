@@ -1,5 +1,6 @@
 #include "Common/Evictor.h"
 #include "tests/rtc/Common/runtime/Echo.h"
+#include "tests/support/ExpectedExceptions.h"
 
 using namespace Demo;
 using testing::ElementsAre;
@@ -87,6 +88,7 @@ TEST_F(Evictors, LoadAServerOnceAndReleaseItInTheEnd) {
 }
 
 TEST_F(Evictors, DropWhatIsIdleOrInvalid) {
+    const support::ExpectedExceptions expected;
     for (const char* identity : {"faulty", "busy", "idle", "used", "invalid"})
         locate(identity);
     pass(179s);

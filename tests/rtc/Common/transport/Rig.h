@@ -6,6 +6,7 @@
 #include "rtc/src/Common/transport/ServerCallI.h"
 #include "rtc/src/clock/Clock.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/ExpectedExceptions.h"
 
 #include <gmock/gmock.h>
 
@@ -110,6 +111,9 @@ private:
 
 /// The managers of one application, active, with a clock that stands still.
 class Rig : public testing::Test {
+    /// An Observer throws whenever it is told something, which must harm no connection.
+    const support::ExpectedExceptions _expected;
+
 protected:
     explicit Rig(rtc::DrivenClock::Mode mode = rtc::DrivenClock::Frozen);
     ~Rig() override;

@@ -1,5 +1,6 @@
 #include "rtc/src/Common/transport/CallLog.h"
 #include "tests/rtc/Common/transport/Rig.h"
+#include "tests/support/ExpectedExceptions.h"
 
 namespace Common::test {
 namespace {
@@ -132,6 +133,7 @@ TEST(CallCache, TheOldestGoWhenThereAreTooManyOrTheyAreTooLarge) {
 }
 
 TEST_F(Serving, ALocalCallAlwaysCompletes) {
+    const support::ExpectedExceptions expected;
     const Handle<ObjectServer> target = server;
     localCall("echo")->dispatchTo(target, nullptr);
     settle();

@@ -75,9 +75,10 @@ void ClientI::setNetworkChanged() {
 
 void ClientI::setClientBackground(bool inBackground) {
     logDebug("setClientBackground:" + String(int(inBackground)));
-    application->setMinSleep(inBackground ? BackgroundSleep : ForegroundSleep);
     {
         const Lock lock(*this);
+        if (application)
+            application->setMinSleep(inBackground ? BackgroundSleep : ForegroundSleep);
         background = inBackground;
         resetBackgroundPace();
     }
