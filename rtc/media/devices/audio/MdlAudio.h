@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string_view>
+
+// The microphone and speaker paths of the device layer (library rtc_media_devices_audio). The voice engine hears and
+// plays through whichever is started, in any order of starting. Any thread may call; 0 is success.
+//
+// A path whose device is missing or gets lost stays started as a silent one, with a warning, and takes the device up
+// when it is there. Two settings choose something else than the system's default devices when a path starts:
+//   media.microphone   "file:PATH" plays a WAV file in a loop; "none" is silent
+//   media.speaker      "file:PATH" writes a WAV file; "none" plays nothing
+// A test in the same process uses qivmme::TestSound instead.
+
+// The two device ids. They name the same devices; another id is refused.
+inline constexpr std::string_view MdlAudioVoiceIo = "VoiceIO";
+inline constexpr std::string_view MdlAudioRemoteIo = "RemoteIO";
+
+/// `sampleRate` and `channels` are 0, or the layer's own 16000 and 1. The two flags ask for the system's processing, as
+/// VoEHardware::EnableBuiltInAEC and SetAGC do. Starting a started path only changes the flags.
+int Mdl_AudioInputStart(std::string_view deviceId, int sampleRate, int channels, bool echoCancellation,
+                        bool gainControl);
+int Mdl_AudioInputStop(std::string_view deviceId);
+
+int Mdl_AudioOutputStart(std::string_view deviceId, int sampleRate, int channels);
+int Mdl_AudioOutputStop(std::string_view deviceId);
+
+/// For a host that takes the devices away for a while, as a telephone call does on a phone. Both paths are silent
+/// meanwhile, and the engine tells its VoEDeviceObserver.
+void Mdl_AudioSetInterrupted(bool interrupted);
