@@ -35,6 +35,9 @@ using CommandTable = std::map<std::string, Command, std::less<>>;
 /// A command whose result line is the number that `function` returns.
 Command resultCommand(std::string_view signature, std::function<int(const CommandArguments&)> function);
 
+/// Runs the lines of a command file, and gives a line for each: its result, or the line itself when it is a comment.
+std::string runCommands(const CommandTable& commands, uint32_t streamId, std::string_view script);
+
 } // namespace rtc
 
 /// The voice and the video component, which lie above this library, add their functions when they start.
