@@ -41,7 +41,7 @@ void BitrateModeControl::trackSufficiency(bool hasEnough, int64_t nowMs) {
 void BitrateModeControl::switchTo(BitrateMode mode, const char* why, int64_t nowMs) {
     if (_mode == mode)
         return;
-    CodingTrace{_traceId}.state("%s", why);
+    CodingTrace{_traceId}(TraceStateInfo, "%s", why);
     if (request(mode))
         _switchTime = nowMs;
 }

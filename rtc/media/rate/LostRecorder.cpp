@@ -1,5 +1,7 @@
 #include "rtc/media/rate/LostRecorder.h"
 
+#include "rtc/media/rate/RateTrace.h"
+
 namespace qivmme {
 
 void LostRecorder::Add(uint32_t cumulativeLost, uint32_t extendedHighestSeq, int64_t nowMs) {
@@ -16,6 +18,9 @@ uint32_t LostRecorder::LossPercent() const {
     uint32_t percent = 0;
     if (newest.lost > oldest.lost && newest.highestSeq != oldest.highestSeq)
         percent = (newest.lost - oldest.lost) * 100 / (newest.highestSeq - oldest.highestSeq);
+    if (_traceId)
+        RtpTrace{*_traceId}(TraceDebug, "lost recorder %d in %dms %d/%d %d/%d", percent, WindowMs, newest.lost,
+                            oldest.lost, newest.highestSeq, oldest.highestSeq);
     return percent;
 }
 

@@ -54,8 +54,8 @@ std::optional<double> ReceiveBandwidthEstimator::cutForLatePacket(int tTsDiff) {
     const bool veryLate = tTsDiff > 500;
     const double factor = veryLate ? 0.9 : 0.95;
     _holdOff = veryLate ? 80 : 60;
-    RtpTrace{_traceId}.warning("immediate set due to late packet (%dms), reduce bw factor %f", veryLate ? 500 : 320,
-                               factor);
+    RtpTrace{_traceId}(TraceWarning, "immediate set due to late packet (%dms), reduce bw factor %f",
+                       veryLate ? 500 : 320, factor);
     return factor;
 }
 
@@ -72,8 +72,8 @@ void ReceiveBandwidthEstimator::trackUsage(int tTsDiff, int64_t ticks) {
         usage = Usage::Underusing;
     _stateTicks = usage == _usageState ? std::min(_stateTicks + ticks, MaxStateTicks) : 0;
     _usageState = usage;
-    RtpTrace{_traceId}.state("offset %f, jitter %f, state %d, tTsDiff %d", _offsetFilter, _jitterFilter,
-                             static_cast<int>(usage), tTsDiff);
+    RtpTrace{_traceId}(TraceStateInfo, "offset %f, jitter %f, state %d, tTsDiff %d", _offsetFilter, _jitterFilter,
+                       static_cast<int>(usage), tTsDiff);
 }
 
 void ReceiveBandwidthEstimator::noteOveruse(uint32_t incoming) {
@@ -86,21 +86,21 @@ void ReceiveBandwidthEstimator::revise(uint32_t incoming, uint32_t lossPercent, 
     if (silenceMs > 3000) {
         _usageState = Usage::Overusing;
         _estimate /= 2;
-        trace.warning("no incoming packet for 3 secs,reduce bw to %d", _estimate);
+        trace(TraceWarning, "no incoming packet for 3 secs,reduce bw to %d", _estimate);
     } else if (_usageState == Usage::Overusing) {
         noteOveruse(incoming);
         _estimate = static_cast<uint32_t>(std::min(_estimate, incoming) * (1 - ticks / 500));
-        trace.warning("Overusing,reduce bw to %d, avg overuse bw %d", _estimate, _avgOveruseRate);
+        trace(TraceWarning, "Overusing,reduce bw to %d, avg overuse bw %d", _estimate, _avgOveruseRate);
     } else if (lossPercent >= 16 && rttMs > 500) {
         _estimate = static_cast<uint32_t>(std::max(1 - lossPercent / 100.0, 0.0) * _estimate);
-        trace.warning("High loss and rtt,reduce bw to %d", _estimate);
+        trace(TraceWarning, "High loss and rtt,reduce bw to %d", _estimate);
     } else if (_usageState == Usage::Normal && _holdOff == 0) {
         // Near the rate at which the queue filled before, feel the way at half the pace.
         const double pace = _avgOveruseRate != 0 && _estimate >= 0.8 * _avgOveruseRate ? 0.5 : 1;
         const double candidate = std::trunc(_estimate * (1 + ticks * pace / 2000) + 500);
         if (candidate < 1.8 * incoming)
             _estimate = static_cast<uint32_t>(candidate);
-        trace.state("Normal, increase bw to %d", _estimate);
+        trace(TraceStateInfo, "Normal, increase bw to %d", _estimate);
     }
 }
 

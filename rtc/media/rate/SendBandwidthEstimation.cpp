@@ -151,7 +151,8 @@ uint32_t SendBandwidthEstimation::ShapeRate(uint8_t loss, uint16_t rttMs, uint32
 uint32_t SendBandwidthEstimation::liftedToMinimum(uint32_t rate) const {
     if (rate >= _minRate)
         return rate;
-    RtpTrace{_traceId}.warning(
+    RtpTrace{_traceId}(
+        TraceWarning,
         "The configured min bitrate (%u kbps) is greater than the estimated available bandwidth (%u kbps).\n",
         _minRate / 1000, rate / 1000);
     return _minRate;

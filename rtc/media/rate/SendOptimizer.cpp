@@ -82,8 +82,8 @@ bool SendOptimizer::saves() const {
 
 int SendOptimizer::SetTargetRates(uint32_t kbps, uint8_t loss, uint32_t rttMs) {
     const CodingTrace trace{_traceId};
-    trace.performance("MMEPERFORM_TEST:  receivedTMMBR: %d", kbps);
-    trace.state("setrates:%d", kbps);
+    trace(TracePerformance, "MMEPERFORM_TEST:  receivedTMMBR: %d", kbps);
+    trace(TraceStateInfo, "setrates:%d", kbps);
     if (_fixedRateMode) {
         _modes.forceSave();
         _run.level = GetTargetLevel(kbps);
@@ -165,7 +165,8 @@ OptimizedSender::SentRates SendOptimizer::UpdateProtection(const Protection& pro
     if (!_sender)
         return {};
     const auto sent = _sender->setProtection(protection);
-    CodingTrace{_traceId}.performance(
+    CodingTrace{_traceId}(
+        TracePerformance,
         "MMEPERFORM_TEST:  sendFecBitrate: %d, sendNackBitrate: %d, sendBitrate: %d, sendFrameRate: %d", sent.fec,
         sent.nack, static_cast<int>(_run.sentBitrate), static_cast<int>(_run.sentFrameRate));
 
@@ -202,17 +203,17 @@ void SendOptimizer::ApplyRates(EncodeSize level, uint32_t kbps) {
     _run.dropper.setRate(_run.targetKbps);
     _encoder.setRates(_run.targetKbps, frameRate);
     _encoder.setQpState(_qp.state());
-    CodingTrace{_traceId}.performance("MMEPERFORM_TEST:  finalKBitRate: %d", _run.targetKbps);
+    CodingTrace{_traceId}(TracePerformance, "MMEPERFORM_TEST:  finalKBitRate: %d", _run.targetKbps);
 }
 
 void SendOptimizer::QpUpdate(uint32_t frameRate) {
     const CodingTrace trace{_traceId};
     if (_run.codecType == SendCodecType::Vp8)
-        return trace.performance("MMEPERFORM_TEST:  sendMv: %d", _run.avgMv);
+        return trace(TracePerformance, "MMEPERFORM_TEST:  sendMv: %d", _run.avgMv);
     if (!isCompressed(_run.codecType))
         return;
 
-    trace.performance("MMEPERFORM_TEST:  sendQp: %d", _run.avgQp);
+    trace(TracePerformance, "MMEPERFORM_TEST:  sendQp: %d", _run.avgQp);
     const QpEvaluation::Sample sample{_run.avgQp, static_cast<uint32_t>(_run.sentBitrate / 1000), _run.targetKbps};
     if (_run.codecType == SendCodecType::H264Svc)
         _qp.updateLayered(sample);
@@ -225,7 +226,8 @@ void SendOptimizer::SetRequiredBr(SendCodecType type, float frameRate, EncodeSiz
     RequiredBitrates& required = _run.required;
     if (isCompressed(type) || type == SendCodecType::None) {
         required = RequiredBitrates::of(size.pixels(), _run.requiredBrFrameRate);
-        CodingTrace{_traceId}.state(
+        CodingTrace{_traceId}(
+            TraceStateInfo,
             "SetRequiredBr framerate:%.f,_maxRequireBr:%.f,_enoughRequireBr:%.f,_minRequireBr:%.f,Rh:%.f",
             _run.requiredBrFrameRate, required.max, required.enough, required.min, double(size.pixels()));
     }
@@ -249,7 +251,7 @@ uint32_t SendOptimizer::OnReceivedTmmbr(uint32_t kbps) {
     _run.level = GetTargetLevel(rate);
     _run.targetKbps = rate;
     _run.dropper.setRate(rate);
-    CodingTrace{_traceId}.performance("MMEPERFORM_TEST:  receivedTMMBR: %d", kbps);
+    CodingTrace{_traceId}(TracePerformance, "MMEPERFORM_TEST:  receivedTMMBR: %d", kbps);
     return std::max<uint32_t>(SelectFrameRate(rate), 1);
 }
 

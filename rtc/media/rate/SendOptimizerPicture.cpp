@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace qivmme {
 namespace {
@@ -122,7 +123,8 @@ float SendOptimizer::MeasureFrameRates() {
     if (incoming > 0) {
         if (_cpu && (std::exchange(_firstCaptureMeasure, false) || std::abs(incoming - _run.incomingFrameRate) >= 1))
             _cpu->SetCaptureRate(modelRate(_captureSize, incoming));
-        const bool reachesMaximum = _run.requiredBrFrameRate < _run.maxFrameRate && _run.maxFrameRate <= incoming + 0.5f;
+        const bool reachesMaximum =
+            _run.requiredBrFrameRate < _run.maxFrameRate && _run.maxFrameRate <= incoming + 0.5f;
         if (reachesMaximum || std::abs(_run.requiredBrFrameRate - incoming) >= 5)
             SetRequiredBr(_run.codecType, std::round(incoming), _run.configSize);
     }
@@ -155,13 +157,13 @@ EncodeSize SendOptimizer::GetTargetLevel(uint32_t kbps) {
         need = 0.9 * _encodeThroughput;
         full = _run.configSize.pixels() * 5.0 / 1000;
         rate = withinCodecLimits(std::min<double>(2 * std::trunc(kbpsNeededFor(need)), kbps));
-        trace.warning("cpu limit bitrate to %d", rate);
+        trace(TraceWarning, "cpu limit bitrate to %d", rate);
     }
 
     const double scale = quantisedScale(std::min(std::sqrt(std::max(need, 0.1) / full), FullScale));
     const EncodeSize level = scaled(_run.configSize, scale);
-    trace.state("GetTargetLevel: rate %d, width %u, height %u, _encodeWidth %u", kbps, level.width, level.height,
-                _run.encodeSize.width);
+    trace(TraceStateInfo, "GetTargetLevel: rate %d, width %u, height %u, _encodeWidth %u", kbps, level.width,
+          level.height, _run.encodeSize.width);
     _run.targetKbps = rate;
     return aligned(level);
 }
@@ -181,8 +183,8 @@ void SendOptimizer::updateThroughput(double neededPixelRate, double fullPixelRat
     if (throughput >= fullPixelRate / 3)
         return;
     if (throughput > 0)
-        CodingTrace{_traceId}.warning("Not enough cpu resource to process,cur encode throughput:%f, scale:%f",
-                                      throughput, fullPixelRate / throughput);
+        CodingTrace{_traceId}(TraceWarning, "Not enough cpu resource to process,cur encode throughput:%f, scale:%f",
+                              throughput, fullPixelRate / throughput);
     if (neededPixelRate > throughput)
         relieveCpu();
 }
@@ -201,8 +203,8 @@ void SendOptimizer::relieveCpu() {
     const auto minKbps = static_cast<uint32_t>(kbpsNeededFor((3.0 * pixels->encode + pixels->decode) * 2 / 3 / 1000));
     const float fraction = pixels->decode > 3 * pixels->encode ? 0.875f : 0.95f;
     _sender->limitTmmbr(minKbps, 0, fraction);
-    CodingTrace{_traceId}.warning("decode consumes too much cpu power,limit tmmbr value to %f percent,minBr %u",
-                                  fraction, minKbps);
+    CodingTrace{_traceId}(TraceWarning, "decode consumes too much cpu power,limit tmmbr value to %f percent,minBr %u",
+                          fraction, minKbps);
 }
 
 /// Rounds towards the present size, so that a rate near a threshold doesn't switch to and fro.
@@ -237,10 +239,10 @@ int SendOptimizer::ResetEncodeSize(EncodeSize size, int64_t intervalMs) {
     const CodingTrace trace{_traceId};
     const EncodeSize oriented = _swapEncodeSize ? EncodeSize{size.height, size.width} : size;
     if (const int error = _encoder.setEncodeSize(static_cast<uint32_t>(_run.maxFrameRate), oriented, _run.layers)) {
-        trace.error("failed to reset encode size to width %u height %u", size.width, size.height);
+        trace(TraceError, "failed to reset encode size to width %u height %u", size.width, size.height);
         return error;
     }
-    trace.state("encode size reset to width %u height %u", size.width, size.height);
+    trace(TraceStateInfo, "encode size reset to width %u height %u", size.width, size.height);
     takeEncodeSize(size);
     // The encoder was set up anew.
     if (_modes.savingEnabled())
@@ -283,8 +285,8 @@ uint32_t SendOptimizer::correctedForQuality(uint32_t frameRate) const {
         percent = vp8 ? 100 + 2 * std::min(35 - figure, 25) : 100 + 10 * std::min(25 - figure, 5);
 
     const uint32_t corrected = std::max(frameRate * percent / 100, percent > 100 ? frameRate + 1 : 1);
-    CodingTrace{_traceId}.debug("MOPT(%s): avgQP %d, ratio %.1f, fps %d", vp8 ? "VP8" : "H264", figure, percent / 100.0,
-                                corrected);
+    CodingTrace{_traceId}(TraceDebug, "MOPT(%s): avgQP %d, ratio %.1f, fps %d", vp8 ? "VP8" : "H264", figure,
+                          percent / 100.0, corrected);
     return corrected;
 }
 

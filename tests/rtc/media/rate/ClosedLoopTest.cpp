@@ -116,7 +116,8 @@ private:
         const auto loss = static_cast<uint8_t>(expected == 0 ? 0 : 255 * lost / expected);
         _losses.Add(_lost, _highest, rtc::monotonicMs());
         _optimizer.MeasureFrameRates();
-        apply(_estimation.UpdateLossReport(_highest, _optimizer.SentBitrate() * 1000, rttMs(), loss, rtc::monotonicMs()));
+        apply(
+            _estimation.UpdateLossReport(_highest, _optimizer.SentBitrate() * 1000, rttMs(), loss, rtc::monotonicMs()));
     }
 
     void apply(std::optional<SendBandwidthEstimation::Update> update) {
@@ -149,14 +150,30 @@ private:
     int _transitMs = 0;
 };
 
-TEST(ClosedLoop, Print) {
-    for (bool peer : {false, true}) {
-    Loop loop(peer);
-    for (auto [link, n] : {std::pair{2000, 7}, {300, 10}, {2000, 10}})
-        for (int i = 0; i < n; ++i) {
-            auto o = loop.run(link, 10);
-            printf("%d link %d sent %.0f loss %.1f  %dx%d@%d\n", peer, link, o.sentKbps, o.lossPercent, loop.encoder.size.width, loop.encoder.size.height, loop.encoder.frameRate);
-        }
+TEST(ClosedLoop, TheSenderFollowsALinkThatNarrowsAndComesBack) {
+    struct Case {
+        bool peerEstimates;
+        int secondsToRecover;
+        /// Loss alone can't tell a full queue from a lossy path, so some of it stays.
+        double maxLossPercent;
+    };
+    for (const Case& each : {Case{false, 30, 25}, Case{true, 150, 1}}) {
+        SCOPED_TRACE(each.peerEstimates ? "with the peer's estimate" : "by loss reports alone");
+        Loop loop(each.peerEstimates);
+        loop.run(2000, 70);
+        EXPECT_NEAR(loop.run(2000, 10).sentKbps, 1800, 50);
+
+        loop.run(300, 10);
+        const Loop::Outcome narrow = loop.run(300, 60);
+        EXPECT_NEAR(narrow.sentKbps, 300, 45);
+        EXPECT_LT(narrow.lossPercent, each.maxLossPercent);
+        EXPECT_EQ(loop.encoder.size, (EncodeSize{640, 360}));
+
+        loop.run(2000, each.secondsToRecover);
+        const Loop::Outcome wide = loop.run(2000, 10);
+        EXPECT_NEAR(wide.sentKbps, 1800, 50);
+        EXPECT_EQ(wide.lossPercent, 0);
+        EXPECT_EQ(loop.encoder.size, FullSize);
     }
 }
 

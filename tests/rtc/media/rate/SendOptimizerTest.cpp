@@ -70,7 +70,7 @@ TEST_F(Optimizer, AnnouncesEveryRiseOfTheRateThatIsEnough) {
 
 TEST_F(Optimizer, TakesTheFrameRateFromTheRateAndCorrectsItByTheQuantiser) {
     start(SendCodecType::H264);
-    for (const auto [qp, frameRate] : {std::pair{27, 9}, {35, 3}, {20, 13}}) {
+    for (const auto& [qp, frameRate] : {std::pair{27, 9}, {35, 3}, {20, 13}}) {
         optimizer.OnEncodedFrameInfo(qp);
         EXPECT_EQ(optimizer.SelectFrameRate(300), frameRate) << qp;
     }

@@ -29,7 +29,9 @@ struct Steered : OptimizedEncoder, OptimizedSender {
         return sent;
     }
     void setApplicationData(uint8_t, rtc::ByteSpan data) override { sendRatio = data[0]; }
-    void sendRtcpApp(uint8_t, uint32_t, rtc::ByteSpan data) override { announced.emplace_back(data.begin(), data.end()); }
+    void sendRtcpApp(uint8_t, uint32_t, rtc::ByteSpan data) override {
+        announced.emplace_back(data.begin(), data.end());
+    }
     void useFixedRate() override { fixedRate = true; }
     void limitTmmbr(uint32_t, uint32_t, float fraction) override { tmmbrLimits.push_back(fraction); }
 
