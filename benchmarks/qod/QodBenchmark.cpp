@@ -1,0 +1,45 @@
+// Repair and rate estimation of a room's media link, in simulated time at a round trip of 50 ms.
+#include "benchmarks/support/Report.h"
+#include "tests/rtc/client/qod/link/QodPair.h"
+
+using support::QodPair;
+
+namespace {
+
+/// Without probes, whose copies would repair loss as well.
+void measureRepair(int lossPercent) {
+    QodPair pair;
+    pair.client.session.SetBandwidthDetectEnable(false);
+    pair.server.session.SetStartDownloadBitrate(2000);
+    pair.client.loss = pair.server.loss = lossPercent / 100.0;
+    pair.stream(300'000, 600);
+    pair.run(1000);
+    bench::report("qod.loss" + std::to_string(lossPercent) + ".missing",
+                  100 - 100.0 * pair.server.mediaDelivered / pair.client.mediaSent, "%");
+}
+
+void measureEstimate() {
+    QodPair pair;
+    pair.server.session.SetStartDownloadBitrate(1500);
+    const auto secondsUntil = [&](auto reached) {
+        double seconds = 0;
+        for (; seconds < 600 && !reached(pair.client.session.GetTargetUploadBitrate() / 1000); seconds += 0.03)
+            pair.stream(30, 1800);
+        return seconds;
+    };
+    pair.client.kbps = 2000;
+    pair.stream(60'000, 1800);
+    pair.client.kbps = 300;
+    bench::report("qod.estimate.down_to_300", secondsUntil([](uint32_t kbps) { return kbps <= 300; }), "s");
+    pair.stream(20'000, 1800);
+    pair.client.kbps = 2000;
+    bench::report("qod.estimate.back_to_1500", secondsUntil([](uint32_t kbps) { return kbps >= 1500; }), "s");
+}
+
+} // namespace
+
+int main() {
+    for (const int lossPercent : {1, 5, 20})
+        measureRepair(lossPercent);
+    measureEstimate();
+}

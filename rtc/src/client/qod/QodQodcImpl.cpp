@@ -1,0 +1,431 @@
+#include "rtc/src/client/qod/QodQodcImpl.h"
+
+#include "rtc/src/client/base/RoomLog.h"
+#include "rtc/src/client/qod/QodReceiveStatistics.h"
+#include "rtc/src/client/qod/QodSender.h"
+#include "rtc/src/client/qod/QodcReceiver.h"
+#include "rtc/src/client/qod/QodcSender.h"
+#include "rtc/src/client/qod/ReceiveHistory.h"
+#include "rtc/src/toolbox/Stopwatch.h"
+
+namespace rtc::qod {
+namespace {
+
+constexpr Ms NackInterval = 31;
+constexpr Ms ShortestWadTimeout = 1000;
+
+Now currentTime() {
+    return {monotonicMs(), static_cast<uint32_t>(wallMs())};
+}
+
+std::optional<uint32_t> fixedRate(int kbps) {
+    return kbps < 0 ? std::nullopt : std::optional<uint32_t>(kbps);
+}
+
+} // namespace
+
+/// What a step has decided under the state's lock. It is sent and told once the lock is released.
+struct QodQodcImpl::Outbox {
+    QodSender::Packets datagrams;
+    std::optional<KeyFrameRequest> keyFrameRequest;
+    /// With its application type.
+    std::optional<std::pair<uint16_t, LayerRequest>> layerRequest;
+    std::optional<uint8_t> peerFrameRate;
+    std::optional<std::pair<BitrateKind, uint32_t>> bitrate;
+    std::optional<Bytes> appData;
+    std::optional<uint8_t> lossPercent;
+};
+
+/// All of the session that the state's lock guards. None of it calls out.
+struct QodQodcImpl::State {
+    std::string name;
+    uint16_t selfIdx = 0;
+
+    QodSender sender;
+    QodcSender controlSender;
+    QodcReceiver controlReceiver;
+    QodReceiveStatistics statistics;
+    ReceiveHistory duplicates;
+    BitrateStats receiveRate;
+    DelayDetector delayDetector;
+
+    bool nackRequestEnabled = false;
+    uint32_t nackHistoryTime = 400;
+    uint32_t nackHighRttThreshold = 800;
+    std::optional<Ms> lastNackTime;
+
+    const RoundTrip& rtt() const { return controlReceiver.report().rtt; }
+
+    std::optional<Bytes> build(QodcInfo items) const {
+        items.senderIndex = selfIdx;
+        return buildQodc(items);
+    }
+    void queue(QodcInfo items, Outbox& out) const { out.datagrams.push_back(build(std::move(items)).value()); }
+
+    void report(Now now, Outbox& out);
+    void requestMissing(Ms now, Outbox& out);
+    void repeatWads(Ms now, Outbox& out);
+    void onControl(QodcInfo info, Ms now, Outbox& out);
+    void onLayerRequest(const Wad& wad, Outbox& out);
+};
+
+void QodQodcImpl::State::report(Now now, Outbox& out) {
+    if (!controlSender.isReportDue(now.ms))
+        return;
+    auto block = statistics.GetReportBlock(now.ms);
+    if (block)
+        controlReceiver.echoSenderReport(*block, now.ms);
+    queue({.senderReport = controlSender.senderReport(sender.counters(), now),
+           .reportBlock = block,
+           .bitrate = controlSender.bitrateRequest(rtt().last, now.ms)},
+          out);
+    if (controlSender.rateController.initialized())
+        out.bitrate = {BitrateKind::DownloadEstimate, controlSender.downloadEstimate()};
+}
+
+void QodQodcImpl::State::requestMissing(Ms now, Outbox& out) {
+    if (!nackRequestEnabled || rtt().last >= nackHighRttThreshold ||
+        (lastNackTime && now - *lastNackTime < NackInterval))
+        return;
+    lastNackTime = now;
+    if (auto missing = statistics.takeNackList(nackHistoryTime, now); !missing.empty())
+        queue({.nacks = std::move(missing)}, out);
+}
+
+void QodQodcImpl::State::repeatWads(Ms now, Outbox& out) {
+    for (Wad& wad : controlSender.wads.takeOverdue(std::max<Ms>(ShortestWadTimeout, 2 * rtt().last + 20), now)) {
+        vyx::log(vyx::LogInfo, "%s, [QodQodcImpl::Process] resend WAD, selfIdx=%u, appType=%u", name.c_str(), selfIdx,
+                 wad.appType);
+        queue({.wad = std::move(wad)}, out);
+    }
+}
+
+void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
+    if (info.senderReport)
+        controlReceiver.onSenderReport(*info.senderReport, now);
+    if (const auto& block = info.reportBlock)
+        out.lossPercent =
+            controlReceiver.onReportBlock(*block, controlSender.sendTimeOfReport(block->lastSenderReport), now);
+
+    out.keyFrameRequest = info.keyFrameRequest;
+    sender.retransmit(info.nacks, rtt().average, now, out.datagrams);
+    if (const auto& wad = info.wad) {
+        // An old one too, or the peer would go on repeating it.
+        queue({.wadAck = WadAck{wad->appType, wad->seq}}, out);
+        if (wad->appType == kWADVideo || wad->appType == kWADSCREEN)
+            onLayerRequest(*wad, out);
+        else if (wad->appType == WadFrameRate)
+            out.peerFrameRate = wad->data.empty() ? 0 : wad->data.front();
+    }
+    if (info.wadAck)
+        controlSender.wads.acknowledge(*info.wadAck);
+    if (info.bitrate) {
+        sender.targetBps = controlReceiver.fixedUploadKbps ? *controlReceiver.fixedUploadKbps * 1000 : *info.bitrate;
+        out.bitrate = {BitrateKind::UploadTarget, sender.targetBps};
+    }
+    out.appData = std::move(info.appData);
+}
+
+void QodQodcImpl::State::onLayerRequest(const Wad& wad, Outbox& out) {
+    const auto [entry, isFirst] = controlReceiver.lastWadSeq.try_emplace(wad.appType);
+    uint16_t& last = entry->second;
+    if (!isFirst && wad.seq <= last && (wad.seq >= 255 || last <= 0xff00)) {
+        vyx::log(vyx::LogInfo,
+                 "%s, [TriggerCallbacksFromQODCPacket] receive old kWADVideo packet, ignore it, lastSeq=%u, "
+                 "receiveSeq=%u",
+                 name.c_str(), last, wad.seq);
+        return;
+    }
+    LayerRequest request = LayerRequest::decode(wad.data);
+    // The request that went missing may have asked for a key frame.
+    if (isFirst || wad.seq != last + 1) {
+        vyx::log(vyx::LogInfo, "%s, [TriggerCallbacksFromQODCPacket] appSeq skip, set needFIR to true", name.c_str());
+        request.needIDR = true;
+    }
+    last = wad.seq;
+    out.layerRequest = {wad.appType, request};
+}
+
+QodQodcImpl::QodQodcImpl(std::string name) : _state(std::make_unique<State>()) {
+    _state->name = std::move(name);
+}
+
+QodQodcImpl::~QodQodcImpl() = default;
+
+// Settings
+
+void QodQodcImpl::SetName(std::string name) {
+    const std::lock_guard lock(_stateMutex);
+    _state->name = std::move(name);
+}
+
+void QodQodcImpl::SetSelfIndex(uint16_t index) {
+    const std::lock_guard lock(_stateMutex);
+    _state->selfIdx = index;
+}
+
+void QodQodcImpl::RegisterSendTransport(QodTransport* transport) {
+    {
+        const std::lock_guard lock(_stateMutex);
+        vyx::log(vyx::LogInfo, "%s, QodQodcImpl::RegisterSendTransport", _state->name.c_str());
+    }
+    const std::lock_guard lock(_transportMutex);
+    _transport = transport;
+}
+
+void QodQodcImpl::SetFeedbackObserver(QodcFeedbackObserver* observer) {
+    const std::lock_guard lock(_observerMutex);
+    _feedbackObserver = observer;
+}
+
+void QodQodcImpl::SetNetworkObserver(QodcNetworkObserver* observer) {
+    const std::lock_guard lock(_observerMutex);
+    _networkObserver = observer;
+}
+
+void QodQodcImpl::EnableNackHistory(bool enable, bool keepPayload, uint32_t slotCount) {
+    const std::lock_guard lock(_stateMutex);
+    if (enable) {
+        _state->sender.history.Enable(keepPayload, slotCount);
+        _state->duplicates.Enable(slotCount);
+    } else {
+        _state->sender.history.Disable();
+        _state->duplicates.Disable();
+    }
+}
+
+void QodQodcImpl::EnableNackRequest(bool enable) {
+    const std::lock_guard lock(_stateMutex);
+    _state->nackRequestEnabled = enable;
+}
+
+void QodQodcImpl::SetNackHistoryTime(uint32_t ms) {
+    vyx::log(vyx::LogDetail, "[SetNackHistoryTime] _nack_history_time=%u", ms);
+    const std::lock_guard lock(_stateMutex);
+    _state->nackHistoryTime = ms;
+}
+
+void QodQodcImpl::SetNackHighRttThreshold(uint32_t ms) {
+    vyx::log(vyx::LogDetail, "[SetNackHighRttThreshold] _nack_high_rtt_threshold=%d", static_cast<int>(ms));
+    const std::lock_guard lock(_stateMutex);
+    _state->nackHighRttThreshold = ms;
+}
+
+void QodQodcImpl::SetBandwidthDetectEnable(bool enable) {
+    const std::lock_guard lock(_stateMutex);
+    _state->sender.prober.enabled = enable;
+}
+
+void QodQodcImpl::SetUpBandWidthDetectParam(const DetectParams& params) {
+    vyx::log(vyx::LogDetail,
+             "[SetUpBandWidthDetectParam]small_detect_interval=%u, large_detect_interval=%u,detect_close_threshold=%u,"
+             "            detect_max_time=%u,first_detect_time=%u, first_detect_max_bitrate=%u",
+             params.smallInterval, params.largeInterval, params.closeThresholdPercent, params.maxTime, params.firstTime,
+             params.firstMaxBitrate);
+    const std::lock_guard lock(_stateMutex);
+    _state->sender.prober.params = params;
+}
+
+void QodQodcImpl::SetRequiredUploadBitrate(uint32_t bps) {
+    const std::lock_guard lock(_stateMutex);
+    _state->sender.prober.requiredBps = bps;
+}
+
+void QodQodcImpl::SetFixedUploadBitrate(int kbps) {
+    const std::lock_guard lock(_stateMutex);
+    _state->controlReceiver.fixedUploadKbps = fixedRate(kbps);
+}
+
+void QodQodcImpl::SetFixedDownloadBitrate(int kbps) {
+    const std::lock_guard lock(_stateMutex);
+    _state->controlSender.fixedDownloadKbps = fixedRate(kbps);
+}
+
+void QodQodcImpl::SetStartDownloadBitrate(uint32_t kbps) {
+    const std::lock_guard lock(_stateMutex);
+    _state->controlSender.requestedKbps = kbps;
+}
+
+// Sending
+
+int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, PacketType type, uint8_t flagByte,
+                                       ByteSpan payload) {
+    std::unique_lock lock(_stateMutex);
+    if (payload.size() > MaxPayload) {
+        vyx::log(vyx::LogWarning, "%s, %s payload length %zu exceed mtu %zu", _state->name.c_str(), __func__,
+                 payload.size(), Mtu);
+        return -1;
+    }
+    const Bytes datagram = _state->sender.media({senderIndex, layerId, type, flagByte}, payload, currentTime());
+    lock.unlock();
+    return send(datagram).value_or(0);
+}
+
+int QodQodcImpl::RequestKeyFrame(uint16_t targetIndex, PacketType streamType) {
+    std::unique_lock lock(_stateMutex);
+    const auto datagram =
+        _state->build({.keyFrameRequest = _state->controlSender.keyFrameRequest(targetIndex, streamType)});
+    lock.unlock();
+    return sendControl(datagram);
+}
+
+int QodQodcImpl::SendSvcLevelRequest(uint16_t toIndex, uint16_t appType, const LayerLevels& levels, bool needIDR) {
+    {
+        const std::lock_guard lock(_stateMutex);
+        vyx::log(vyx::LogInfo,
+                 "%s, [QodQodcImpl::SendSvcLevelRequest] selfIdx=%u, toIndex=%u, appType=%u, "
+                 "temporalLevels=[%u,%u,%u,%u], needIDR=%d",
+                 _state->name.c_str(), _state->selfIdx, toIndex, appType, levels[0], levels[1], levels[2], levels[3],
+                 needIDR);
+    }
+    return SendWad(appType, LayerRequest{toIndex, levels, needIDR}.encode());
+}
+
+int QodQodcImpl::SendWad(uint16_t appType, ByteSpan data) {
+    if (data.size() > Wad::MaxData)
+        return -1;
+    std::unique_lock lock(_stateMutex);
+    const auto datagram = _state->build({.wad = _state->controlSender.wads.add(appType, data, monotonicMs())});
+    lock.unlock();
+    return sendControl(datagram);
+}
+
+int QodQodcImpl::SendAppData(ByteSpan data) {
+    std::unique_lock lock(_stateMutex);
+    const auto datagram = _state->build({.appData = Bytes(data.begin(), data.end())});
+    lock.unlock();
+    return datagram->size() > ControlHeaderSize ? sendControl(datagram) : -1;
+}
+
+std::optional<int> QodQodcImpl::send(ByteSpan datagram) {
+    const std::lock_guard lock(_transportMutex);
+    return _transport ? std::optional(_transport->SendPacket(datagram)) : std::nullopt;
+}
+
+int QodQodcImpl::sendControl(const std::optional<Bytes>& datagram) {
+    return datagram && send(*datagram).value_or(-1) >= 0 ? 0 : -1;
+}
+
+// Receiving, and the periodic step
+
+bool QodQodcImpl::ReceiveMedia(const QodHeaderInfo& header) {
+    const std::lock_guard lock(_stateMutex);
+    State& state = *_state;
+    const Ms now = monotonicMs();
+    const bool isPadding = header.type == PacketType::Padding;
+    if (isPadding || state.statistics.add(header, now))
+        state.delayDetector.update(header, now);
+    state.receiveRate.Add(header.payloadLength, now);
+
+    ReceiveRateController& controller = state.controlSender.rateController;
+    controller.input(state.delayDetector.state(), state.receiveRate.Rate(now), now);
+    state.delayDetector.setNearLimit(controller.isNearLimit());
+    return !isPadding && state.duplicates.Check(header);
+}
+
+bool QodQodcImpl::ReceiveQodc(ByteSpan datagram) {
+    auto info = parseQodc(datagram);
+    if (!info)
+        return false;
+    Outbox outbox;
+    {
+        const std::lock_guard lock(_stateMutex);
+        _state->onControl(std::move(*info), monotonicMs(), outbox);
+    }
+    deliver(outbox);
+    return true;
+}
+
+void QodQodcImpl::Process() {
+    Outbox outbox;
+    {
+        const std::lock_guard lock(_stateMutex);
+        State& state = *_state;
+        const Now now = currentTime();
+        state.report(now, outbox);
+        state.requestMissing(now.ms, outbox);
+        state.repeatWads(now.ms, outbox);
+        state.sender.probe(state.selfIdx, state.controlReceiver.report().block.fractionLost, now, outbox.datagrams);
+        state.sender.keepAlive(state.selfIdx, now, outbox.datagrams);
+    }
+    deliver(outbox);
+}
+
+void QodQodcImpl::deliver(const Outbox& outbox) {
+    for (const Bytes& datagram : outbox.datagrams)
+        send(datagram);
+
+    const std::lock_guard lock(_observerMutex);
+    if (_feedbackObserver) {
+        if (const auto& request = outbox.keyFrameRequest)
+            _feedbackObserver->OnKeyFrameRequest(request->targetIndex, request->streamType);
+        if (outbox.layerRequest) {
+            const auto& [appType, request] = *outbox.layerRequest;
+            _feedbackObserver->OnReceivedSvcLevelRequset(request.toIndex, appType, request.levels, request.needIDR);
+        }
+        if (outbox.peerFrameRate)
+            _feedbackObserver->OnPeerFrameRate(*outbox.peerFrameRate);
+    }
+    if (_networkObserver) {
+        if (outbox.bitrate)
+            _networkObserver->OnBitrate(outbox.bitrate->first, outbox.bitrate->second);
+        if (outbox.appData)
+            _networkObserver->OnAppData(*outbox.appData);
+        if (outbox.lossPercent)
+            _networkObserver->OnLossRate(*outbox.lossPercent);
+    }
+}
+
+// Figures
+
+Counters QodQodcImpl::GetSendCounters() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->sender.counters();
+}
+
+uint32_t QodQodcImpl::GetSendRate() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->sender.rate(monotonicMs());
+}
+
+Counters QodQodcImpl::GetReceiveCounters() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->statistics.counters();
+}
+
+uint32_t QodQodcImpl::GetReceiveRate() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->receiveRate.Rate(monotonicMs());
+}
+
+RoundTrip QodQodcImpl::GetRtt() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->rtt();
+}
+
+RemoteReport QodQodcImpl::GetRemoteReport() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->controlReceiver.report();
+}
+
+std::optional<ReceiveReport> QodQodcImpl::GetReceiveReport() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->statistics.lastReport();
+}
+
+uint32_t QodQodcImpl::GetTargetUploadBitrate() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->sender.targetBps;
+}
+
+uint32_t QodQodcImpl::GetDownloadEstimate() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->controlSender.downloadEstimate();
+}
+
+uint32_t QodQodcImpl::GetDownloadLevel() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->controlSender.rateController.level();
+}
+
+} // namespace rtc::qod

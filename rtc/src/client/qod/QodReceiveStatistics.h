@@ -1,0 +1,47 @@
+#pragma once
+
+#include "rtc/media/rate/LostRecorder.h"
+#include "rtc/src/client/qod/ArrivalWindow.h"
+#include "rtc/src/client/qod/RunningAverage.h"
+
+namespace rtc::qod {
+
+/// Loss and jitter of the media packets that a session receives. All senders behind the peer share one sequence space.
+class QodReceiveStatistics {
+public:
+    /// Not for padding. False for a copy, and for a packet that was overtaken.
+    bool add(const QodHeaderInfo& header, Ms now);
+
+    /// Tells of the time since the call before; nothing until a packet has arrived.
+    std::optional<ReportBlock> GetReportBlock(Ms now);
+    /// The last block again.
+    std::optional<ReceiveReport> lastReport() const;
+    Counters counters() const { return _received; }
+
+    std::vector<uint16_t> takeNackList(Ms historyTime, Ms now) { return _arrivals.takeNackList(historyTime, now); }
+
+private:
+    bool isNewest(uint16_t seq) const;
+    bool isLate(const QodHeaderInfo& header, Ms now) const;
+    void updateJitter(const QodHeaderInfo& header, Ms now);
+
+    Counters _received;
+    ArrivalWindow _arrivals;
+    /// The wraps in the upper half, the highest sequence number in the lower.
+    std::optional<uint32_t> _highest;
+
+    /// In sixteenths of a millisecond.
+    int32_t _jitterQ4 = 0;
+    Ms _newestArrival = 0;
+    Ms _lastArrival = 0;
+    /// Of the last packet that was not late.
+    uint32_t _lastSendTime = 0;
+
+    uint32_t _reportedHighest = 0;
+    uint32_t _reportedPackets = 0;
+    std::optional<ReportBlock> _lastBlock;
+    RunningAverage _averageJitter;
+    qivmme::LostRecorder _lossWindow;
+};
+
+} // namespace rtc::qod

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "rtc/src/client/qod/QodcPacket.h"
+
+// What a QOD session is given and what it tells.
+namespace rtc::qod {
+
+/// Milliseconds of the stack's monotonic clock.
+using Ms = int64_t;
+
+/// One moment on both clocks. All intervals are measured on the monotonic one; the wall clock only stamps datagrams.
+struct Now {
+    Ms ms = 0;
+    uint32_t wall = 0;
+};
+
+class QodTransport {
+public:
+    /// A negative result is a failure. It must not call the session back.
+    virtual int SendPacket(ByteSpan datagram) = 0;
+
+protected:
+    ~QodTransport() = default;
+};
+
+/// The peer's wishes about the video that we send.
+class QodcFeedbackObserver {
+public:
+    virtual void OnKeyFrameRequest(uint16_t targetIndex, PacketType streamType) = 0;
+    /// `appType` is kWADVideo or kWADSCREEN.
+    virtual void OnReceivedSvcLevelRequset(uint16_t toIndex, uint16_t appType, const LayerLevels& levels,
+                                           bool needFIR) = 0;
+    virtual void OnPeerFrameRate(uint8_t /*frameRate*/) {}
+
+protected:
+    ~QodcFeedbackObserver() = default;
+};
+
+enum class BitrateKind { DownloadEstimate = 0, UploadTarget = 1 };
+
+class QodcNetworkObserver {
+public:
+    /// What the peer has missed of our packets, after repair; about every three seconds.
+    virtual void OnLossRate(uint8_t /*percent*/) {}
+    virtual void OnBitrate(BitrateKind kind, uint32_t bps) = 0;
+    virtual void OnAppData(ByteSpan /*data*/) {}
+
+protected:
+    ~QodcNetworkObserver() = default;
+};
+
+/// When and for how long the upload is probed. Times are in milliseconds.
+struct DetectParams {
+    /// The pause after a phase in which the target fell, and after any other.
+    uint32_t smallInterval = 30'000;
+    uint32_t largeInterval = 90'000;
+    /// Only logged.
+    uint32_t closeThresholdPercent = 90;
+    uint32_t maxTime = 30'000;
+    uint32_t firstTime = 30'000;
+    /// The first phase goes on up to this target, whatever the encoder needs.
+    uint32_t firstMaxBitrate = 1'200'000;
+};
+
+/// Bytes are those of the payloads.
+struct Counters {
+    uint32_t bytes = 0;
+    uint32_t packets = 0;
+};
+
+/// In milliseconds; all 0 until the first has been measured.
+struct RoundTrip {
+    uint16_t last = 0;
+    uint16_t average = 0;
+    uint16_t min = 0;
+    uint16_t max = 0;
+};
+
+/// What the peer last reported of our packets.
+struct RemoteReport {
+    ReportBlock block;
+    uint32_t averageJitterMs = 0;
+    RoundTrip rtt;
+};
+
+/// What we last reported of the peer's packets.
+struct ReceiveReport {
+    ReportBlock block;
+    uint32_t averageJitterMs = 0;
+    /// Over the last ten seconds.
+    uint32_t windowLossPercent = 0;
+};
+
+} // namespace rtc::qod

@@ -1,0 +1,49 @@
+#include "rtc/src/client/qod/QodcReceiver.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace rtc::qod {
+namespace {
+
+constexpr Ms LossInterval = 3000;
+
+} // namespace
+
+void QodcReceiver::onSenderReport(const SenderReport& report, Ms now) {
+    _senderReport = {now, report.time};
+}
+
+std::optional<uint8_t> QodcReceiver::onReportBlock(const ReportBlock& block, std::optional<Ms> reportSent, Ms now) {
+    _report.block = block;
+    _jitter.add(block.jitterMs);
+    _report.averageJitterMs = _jitter.value();
+    if (reportSent)
+        addRoundTrip(now - block.delaySinceLastSenderReport - *reportSent);
+
+    if (_lossSample && now - _lossSample->time <= LossInterval)
+        return std::nullopt;
+    const auto before = std::exchange(_lossSample, LossSample{block, now});
+    if (!before || block.extendedHighestSeq == before->block.extendedHighestSeq)
+        return std::nullopt;
+    return (block.cumulativeLost - before->block.cumulativeLost) * 100 /
+           (block.extendedHighestSeq - before->block.extendedHighestSeq);
+}
+
+void QodcReceiver::echoSenderReport(ReportBlock& block, Ms now) const {
+    if (!_senderReport)
+        return;
+    block.lastSenderReport = _senderReport->wall;
+    block.delaySinceLastSenderReport = now - _senderReport->ms;
+}
+
+void QodcReceiver::addRoundTrip(Ms sample) {
+    RoundTrip& rtt = _report.rtt;
+    rtt.last = std::clamp<Ms>(sample, 1, UINT16_MAX);
+    rtt.min = rtt.min == 0 ? rtt.last : std::min(rtt.min, rtt.last);
+    rtt.max = std::max(rtt.max, rtt.last);
+    _roundTrip.add(rtt.last);
+    rtt.average = _roundTrip.value();
+}
+
+} // namespace rtc::qod

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "rtc/src/client/qod/QodTypes.h"
+#include "rtc/src/client/qod/RunningAverage.h"
+
+#include <map>
+
+namespace rtc::qod {
+
+/// What a session remembers of the control items that it receives.
+class QodcReceiver {
+public:
+    std::optional<uint32_t> fixedUploadKbps;
+
+    void onSenderReport(const SenderReport& report, Ms now);
+    /// `reportSent` is when our sender report that the block names went out. Gives the percentage that was lost since
+    /// the last result, when that is more than three seconds old.
+    std::optional<uint8_t> onReportBlock(const ReportBlock& block, std::optional<Ms> reportSent, Ms now);
+    /// Fills in what lets the peer measure its round trip.
+    void echoSenderReport(ReportBlock& block, Ms now) const;
+
+    const RemoteReport& report() const { return _report; }
+
+    /// The sequence number of the last layer request of that type that was accepted.
+    std::map<uint16_t, uint16_t> lastWadSeq;
+
+private:
+    struct LossSample {
+        ReportBlock block;
+        Ms time;
+    };
+
+    void addRoundTrip(Ms sample);
+
+    RemoteReport _report;
+    RunningAverage _jitter;
+    RunningAverage _roundTrip;
+    /// The stamp of the peer's newest sender report, and when it arrived.
+    std::optional<Now> _senderReport;
+    std::optional<LossSample> _lossSample;
+};
+
+} // namespace rtc::qod

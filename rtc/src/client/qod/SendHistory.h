@@ -1,0 +1,36 @@
+#pragma once
+
+#include "rtc/src/client/qod/QodTypes.h"
+
+namespace rtc::qod {
+
+/// The newest packets that were sent, for retransmissions and for probing.
+class SendHistory {
+public:
+    struct Packet {
+        uint16_t seq = 0;
+        Ms sendTime = 0;
+        std::optional<Ms> resendTime;
+        /// Empty in a slot that has not been used.
+        Bytes datagram;
+    };
+
+    /// Does nothing when it is enabled already. A history that keeps no payload finds nothing.
+    void Enable(bool keepPayload, size_t slotCount);
+    void Disable() { _slots.clear(); }
+
+    /// The sequence numbers must follow each other.
+    void Store(uint16_t seq, ByteSpan datagram, Ms now);
+    Packet* Find(uint16_t seq);
+    /// At most 100 packets of the last 100 ms, the newest first. They are valid until the next `Store`.
+    std::vector<ByteSpan> CollectRecent(Ms now) const;
+
+private:
+    size_t indexOf(size_t age) const { return (_newest + _slots.size() - age) % _slots.size(); }
+
+    std::vector<Packet> _slots;
+    size_t _newest = 0;
+    bool _keepPayload = false;
+};
+
+} // namespace rtc::qod

@@ -1,0 +1,157 @@
+#include "rtc/src/client/qod/QodSender.h"
+#include "tests/rtc/client/qod/link/QodPair.h"
+
+#include <gmock/gmock.h>
+
+using namespace rtc;
+using namespace rtc::qod;
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace {
+
+struct Qod : testing::Test, support::QodPair {
+    Qod() { server.session.SetStartDownloadBitrate(2000); }
+
+    /// Has the server receive these packets, and gives what it then asks for.
+    std::vector<uint16_t> nacksAfter(std::initializer_list<uint16_t> arrivals, Ms wait = 60) {
+        std::vector<uint16_t> asked;
+        server.filter = [&](ByteSpan datagram) {
+            if (const auto info = parseQodc(datagram))
+                asked.insert(asked.end(), info->nacks.begin(), info->nacks.end());
+            return false;
+        };
+        for (const uint16_t seq : arrivals)
+            server.session.ReceiveMedia({{.type = PacketType::Audio, .seq = seq}, 10});
+        run(wait);
+        server.filter = nullptr;
+        return asked;
+    }
+};
+
+TEST_F(Qod, NumbersMediaFromOneAndRefusesWhatExceedsTheMtu) {
+    std::vector<uint16_t> numbers;
+    client.filter = [&](ByteSpan datagram) {
+        numbers.push_back(ParseQodHeader(datagram)->seq);
+        return true;
+    };
+    for (const size_t length : {1388, 1389, 0})
+        client.sendMedia(length);
+    EXPECT_THAT(numbers, ElementsAre(1, 2));
+    client.session.RegisterSendTransport(nullptr);
+    client.sendMedia(1);
+    EXPECT_EQ(client.session.GetSendCounters().packets, 3u);
+    EXPECT_EQ(client.session.RequestKeyFrame(2, PacketType::Camera), -1);
+}
+
+TEST_F(Qod, AsksForOpenGapsOnlyWhenANewOneAppearsAndNotForLong) {
+    EXPECT_THAT(nacksAfter({65533, 65535}), ElementsAre(65534));
+    EXPECT_THAT(nacksAfter({0}), ElementsAre());
+    EXPECT_THAT(nacksAfter({3, 1}, 420), ElementsAre(65534, 2));
+    EXPECT_THAT(nacksAfter({5}), ElementsAre(4));
+    run(200);
+    const ReportBlock block = server.session.GetReceiveReport()->block;
+    EXPECT_EQ(block.extendedHighestSeq, 0x10005u);
+    EXPECT_EQ(block.cumulativeLost, 3u);
+}
+
+TEST_F(Qod, RepairsLossAndDeliversEachPacketOnce) {
+    client.session.SetBandwidthDetectEnable(false);
+    client.loss = server.loss = 0.1;
+    stream(20'000, 600);
+    run(1000);
+    EXPECT_LE(server.mediaDelivered, client.mediaSent);
+    EXPECT_GT(server.mediaDelivered, client.mediaSent * 0.99);
+}
+
+TEST_F(Qod, ReportsTrueLossAndALongRoundTripEvenWhenTheDateIsSetBack) {
+    client.session.SetBandwidthDetectEnable(false);
+    server.session.EnableNackRequest(false);
+    client.delay = server.delay = 300;
+    client.loss = 0.1;
+    stream(3000, 1000);
+    clock.setWallTime(wallTime() - 1h);
+    stream(12'000, 1000);
+    EXPECT_NEAR(client.session.GetRtt().last, 600, 3);
+    EXPECT_NEAR(client.lossPercent.value(), 10, 4);
+    EXPECT_NEAR(server.session.GetReceiveReport()->windowLossPercent, 10, 2);
+}
+
+TEST_F(Qod, ALayerRequestIsRepeatedUntilAcknowledgedAndToldOnce) {
+    int copies = 0;
+    server.filter = [&](ByteSpan datagram) {
+        const auto info = parseQodc(datagram);
+        copies += info && info->wad;
+        return true;
+    };
+    client.loss = 1;
+    server.session.SendSvcLevelRequest(1, kWADVideo, {0, 15, 0, 0}, false);
+    run(1500);
+    client.loss = 0;
+    run(5000);
+    EXPECT_EQ(copies, 3);
+
+    server.session.SendSvcLevelRequest(1, kWADVideo, {7, 0, 0, 0}, false);
+    server.loss = 1;
+    server.session.SendSvcLevelRequest(1, kWADVideo, {}, true);
+    server.loss = 0;
+    server.session.SendSvcLevelRequest(1, kWADVideo, {3, 0, 0, 0}, false);
+    server.session.RequestKeyFrame(1, PacketType::Screen);
+    run(3000);
+    EXPECT_THAT(client.requests,
+                ElementsAre("layers of 1 type 1: 000f0000 with key frame", "layers of 1 type 1: 07000000",
+                            "layers of 1 type 1: 03000000 with key frame", "key frame of 1 type 3"));
+}
+
+TEST_F(Qod, TheUploadTargetFollowsALinkThatNarrowsAndWidens) {
+    stream(10'000, 1500);
+    EXPECT_GT(client.session.GetTargetUploadBitrate(), 1'000'000u);
+    client.kbps = 300;
+    stream(30'000, 1500);
+    EXPECT_NEAR(client.session.GetTargetUploadBitrate(), 250'000, 70'000);
+    EXPECT_EQ(server.session.GetDownloadLevel(), 2u);
+    client.kbps = 100'000;
+    stream(120'000, 1500);
+    EXPECT_GT(client.session.GetTargetUploadBitrate(), 1'000'000u);
+}
+
+TEST_F(Qod, FixedRatesOverrideTheRequestAndTheEstimate) {
+    server.session.SetFixedDownloadBitrate(700);
+    stream(3000, 100);
+    EXPECT_EQ(client.session.GetTargetUploadBitrate(), 700'000u);
+    client.session.SetFixedUploadBitrate(300);
+    stream(300, 100);
+    EXPECT_EQ(client.session.GetTargetUploadBitrate(), 300'000u);
+}
+
+TEST_F(Qod, ProbesFillTheTargetInPhases) {
+    server.session.SetFixedDownloadBitrate(500);
+    server.session.SetStartDownloadBitrate(500);
+    stream(20'000, 100);
+    EXPECT_NEAR(server.session.GetReceiveRate(), 500'000, 100'000);
+    EXPECT_NEAR(server.mediaDelivered, client.mediaSent, 1);
+    stream(20'000, 100);
+    EXPECT_NEAR(server.session.GetReceiveRate(), 100'000, 5000);
+
+    // The next phase comes 90 s after the first, and only for an encoder that wants more than it may send.
+    client.session.SetRequiredUploadBitrate(900'000);
+    run(75'000);
+    EXPECT_EQ(server.session.GetReceiveRate(), 0u);
+    run(10'000);
+    EXPECT_NEAR(server.session.GetReceiveRate(), 500'000, 20'000);
+}
+
+TEST(QodProbe, PaddingStaysWithinTheMtuAndAnAbsurdTargetWithinBounds) {
+    const auto probe = [](uint32_t targetBps) {
+        QodSender sender;
+        sender.prober.requiredBps = sender.targetBps = targetBps;
+        QodSender::Packets packets;
+        sender.probe(1, 0, {}, packets);
+        return packets;
+    };
+    EXPECT_THAT(probe(600'000), ElementsAre(testing::SizeIs(762), testing::SizeIs(762)));
+    EXPECT_THAT(probe(560'000), ElementsAre(testing::SizeIs(1400)));
+    EXPECT_LT(probe(UINT32_MAX).size(), 300u);
+}
+
+} // namespace
