@@ -30,13 +30,15 @@ install_missing() {
         fail "could not install $missing"
 }
 
+configure() {
+    [ -f "build/$1/build.ninja" ] || cmake --preset "$1" --log-level=WARNING >/dev/null || fail "could not configure build/$1"
+}
+
 # build PRESET [TARGET...]; its progress goes to the standard error.
 build() {
     local preset=$1
     shift
     install_missing
-    if [ ! -f "build/$preset/build.ninja" ]; then
-        cmake --preset "$preset" --log-level=WARNING >/dev/null || fail "could not configure build/$preset"
-    fi
+    configure "$preset"
     ninja -C "build/$preset" -j "$jobs" $([ -t 2 ] || echo --quiet) "$@" >&2 || fail "the build failed (build/$preset)"
 }

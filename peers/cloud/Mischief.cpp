@@ -1,22 +1,12 @@
 #include "peers/cloud/Mischief.h"
 
 #include "Common/Connection.h"
-#include "rtc/src/Common/transport/ConnectionI.h"
-#include "rtc/src/Common/transport/ServerCallI.h"
 #include "rtc/src/clock/Clock.h"
 
 using namespace Common;
 using std::chrono::nanoseconds;
 
 namespace peers {
-namespace {
-
-/// No public operation of the framework would do such a thing.
-void repeatAnswer(const Handle<ServerCall>& call) {
-    Handle<ConnectionI>::dynamicCast(call->getConnection())->addReply(Handle<ServerCallI>::dynamicCast(call));
-}
-
-} // namespace
 
 /// A call whose answer, whenever its server gives it, is handed to `deliver` as a function that sends it.
 class Mischief::WatchedCall final : public ServerCall {
@@ -37,6 +27,7 @@ public:
     Handle<VerList> getVerList() override { return _call->getVerList(); }
     Handle<Connection> getConnection() override { return _call->getConnection(); }
     Handle<Adapter> getAdapter() override { return _call->getAdapter(); }
+    void repeatAnswer() override { _call->repeatAnswer(); }
     void setReason(const String& reason) override { _call->setReason(reason); }
 
 private:
@@ -77,7 +68,7 @@ void Mischief::commit(const CloudFault& fault, const Call& call, const std::func
     case CloudFault::Twice:
         return serve(makeHandle<WatchedCall>(call, [call](const std::function<void()>& send) {
             send();
-            repeatAnswer(call);
+            call->repeatAnswer();
         }));
     }
 }

@@ -27,33 +27,32 @@ ARC_AC_REASON reasonOfFailure(int clientReason) {
     }
 }
 
-std::string makeSessionId() {
-    const uint32_t mode = Arc_CfgGetSessIdMode();
-    const std::string name = mode & ARC_SESS_ID_UNIFIED  ? "UnifiedSession"
-                             : mode & ARC_SESS_ID_DEVICE ? Arc_CfgGetDeviceId()
-                                                         : "";
+std::string makeSessionId(uint32_t mode, const std::string& deviceId) {
+    const std::string name = mode & ARC_SESS_ID_UNIFIED ? "UnifiedSession" : mode & ARC_SESS_ID_DEVICE ? deviceId : "";
     const std::string id = "<" + name + ">";
-    Arc_LogDbgStr("AcGenSessId %s.", id.c_str());
+    arcLog.debug("AcGenSessId %s.", id.c_str());
     return id;
 }
 
 } // namespace
 
-std::shared_ptr<AccessSession> AccessSession::open(ZOS_TASK_ID task) {
-    const auto session = std::make_shared<AccessSession>(task);
-    session->_client = Client::Client::create(Arc_CfgGetAccessEntry(), Arc_CfgGetAppKey(),
-                                              Common::makeHandle<ArcClientListener>(session));
+std::shared_ptr<AccessSession> AccessSession::open(Settings settings) {
+    const auto session = std::make_shared<AccessSession>(settings);
+    session->_client =
+        Client::Client::create(settings.accessEntry, settings.appKey, Common::makeHandle<ArcClientListener>(session));
     if (!session->_client) {
-        Arc_LogErrStr("AcInit create client.");
+        arcLog.error("AcInit create client.");
         return nullptr;
     }
-    Client::setLogSink([](bool isError, const Common::String& text) { Arc_AcLogHook(!isError, "%s", text.c_str()); });
-    Arc_LogInfoStr("AcInit %p.", static_cast<void*>(session.get()));
+    Client::setLogSink([](bool isError, const Common::String& text) {
+        clientLog.print(isError ? ZOS_LOG_ERROR : ZOS_LOG_INFO, "%s", text.c_str());
+    });
+    arcLog.info("AcInit %p.", static_cast<void*>(session.get()));
     return session;
 }
 
 void AccessSession::close() {
-    Arc_LogInfoStr("AcDestroy %p.", static_cast<void*>(this));
+    arcLog.info("AcDestroy %p.", static_cast<void*>(this));
     {
         const std::lock_guard lock(_mutex);
         _closed = true;
@@ -79,26 +78,25 @@ Common::String AccessSession::userId() {
     return _userId;
 }
 
-bool AccessSession::signIn(bool force) {
+bool AccessSession::signIn(const Credentials& credentials, bool force) {
     const std::lock_guard lock(_mutex);
     if (_closed)
         return false;
     if (_state != ARC_AC_IDLE) {
-        Arc_LogInfoStr("AcSignIn state %s.", nameOf(_state));
+        arcLog.info("AcSignIn state %s.", nameOf(_state));
         return true;
     }
     ++_signIns;
     _accountId.clear();
     _userId.clear();
-    _userUri = Arc_CfgGetUserUri();
-    _sessionId = makeSessionId();
+    _userUri = credentials.userUri;
+    _sessionId = makeSessionId(credentials.sessionIdMode, credentials.deviceId);
 
-    const std::string deviceId = Arc_CfgGetDeviceId();
-    _client->setClientProperty("DeviceId", deviceId);
-    _client->setClientProperty("ClientId", Arc_CfgGetAppId() + deviceId);
+    _client->setClientProperty("DeviceId", credentials.deviceId);
+    _client->setClientProperty("ClientId", credentials.appId + credentials.deviceId);
     _client->setClientProperty("ForceFlag", force ? "1" : "0");
-    Arc_LogInfoStr("AcSignIn %s %s%s.", _userUri.c_str(), _sessionId.c_str(), force ? " froce" : "");
-    _client->startConnect(_userUri, _sessionId, Arc_CfgGetPassword());
+    arcLog.info("AcSignIn %s %s%s.", _userUri.c_str(), _sessionId.c_str(), force ? " froce" : "");
+    _client->startConnect(_userUri, _sessionId, credentials.password);
     publish(ARC_AC_CONNING);
     return true;
 }
@@ -106,15 +104,15 @@ bool AccessSession::signIn(bool force) {
 bool AccessSession::signOut() {
     const std::lock_guard lock(_mutex);
     if (_state == ARC_AC_IDLE) {
-        Arc_LogInfoStr("AcSignOut state %s.", nameOf(_state));
+        arcLog.info("AcSignOut state %s.", nameOf(_state));
         return false;
     }
     if (!_client->logout()) {
-        Arc_LogInfoStr("AcSignOut fail.");
+        arcLog.info("AcSignOut fail.");
         _state = ARC_AC_IDLE;
         return false;
     }
-    Arc_LogInfoStr("AcSignOut %s %s.", _userUri.c_str(), _sessionId.c_str());
+    arcLog.info("AcSignOut %s %s.", _userUri.c_str(), _sessionId.c_str());
     _state = ARC_AC_DISCONNING;
     return true;
 }
@@ -126,53 +124,53 @@ void AccessSession::onNetworkLost() {
 }
 
 void AccessSession::postStatus(int status, int reason) {
-    Zos_ModPerform(_task, [weak = weak_from_this(), signIn = _signIns.load(), status, reason] {
-        trace("Arc_AcStatusChanged");
+    Zos_ModPerform(_settings.task, [weak = weak_from_this(), signIn = _signIns.load(), status, reason] {
+        arcLog.trace("Arc_AcStatusChanged");
         if (const auto session = weak.lock())
             session->onStatusChanged(signIn, status, reason);
         else
-            Arc_LogErrStr("AcStateChanged no session.");
+            arcLog.error("AcStateChanged no session.");
     });
 }
 
 void AccessSession::onStatusChanged(unsigned signIn, int status, int reason) {
     const std::lock_guard lock(_mutex);
-    Arc_LogInfoStr("AcStateChanged session 0 %s proc %d <%d>.", nameOf(_state), status, reason);
+    arcLog.info("AcStateChanged session 0 %s proc %d <%d>.", nameOf(_state), status, reason);
     // The end of one sign-in may still have been queued when the next began.
     if (_state == ARC_AC_IDLE || signIn != _signIns)
         return;
 
     const bool failed = status == Client::StatusFailed;
     if (status == Client::StatusDisconnected || (failed && reason == Client::ReasonAnotherDevice)) {
-        Arc_LogInfoStr("AcStateChanged callback disconnected.");
+        arcLog.info("AcStateChanged callback disconnected.");
         giveUp(ARC_REASON_DISCONNECTED);
     } else if (status == Client::StatusLoggedOut) {
-        Arc_LogInfoStr("AcStateChanged callback logout.");
+        arcLog.info("AcStateChanged callback logout.");
         publish(ARC_AC_IDLE);
     } else if (failed && reason == Client::ReasonLogoutFailed) {
-        Arc_LogErrStr("AcStateChanged logout failed.");
+        arcLog.error("AcStateChanged logout failed.");
         publish(ARC_AC_IDLE);
     } else if (failed) {
         onFailed(reason);
     } else if (status == Client::StatusConnected) {
         onConnected();
     } else if (status == Client::StatusConnecting && _state == ARC_AC_CONNED) {
-        Arc_LogInfoStr("AcStateChanged reconning.");
+        arcLog.info("AcStateChanged reconning.");
         publish(ARC_AC_RECONNING);
     }
 }
 
 void AccessSession::onConnected() {
     if (_state == ARC_AC_CONNING) {
-        Arc_LogInfoStr("AcStateChanged callback conned.");
+        arcLog.info("AcStateChanged callback conned.");
         publish(ARC_AC_CONNED);
     } else if (_state == ARC_AC_RECONNING) {
-        Arc_LogInfoStr("AcStateChanged reconned.");
+        arcLog.info("AcStateChanged reconned.");
         publish(ARC_AC_CONNED);
     } else if (_state == ARC_AC_DISCONNING) {
-        Arc_LogInfoStr("AcStateChanged callback logout again.");
+        arcLog.info("AcStateChanged callback logout again.");
         if (!_client->logout()) {
-            Arc_LogInfoStr("AcSignOut fail.");
+            arcLog.info("AcSignOut fail.");
             giveUp(ARC_REASON_NONE);
         }
     }
@@ -181,16 +179,16 @@ void AccessSession::onConnected() {
 // A first sign-in ends at any failure. One that has succeeded before ends only when it is refused.
 void AccessSession::onFailed(int reason) {
     if (_state == ARC_AC_CONNING) {
-        Arc_LogInfoStr("AcStateChanged callback disconnected.");
+        arcLog.info("AcStateChanged callback disconnected.");
         giveUp(reasonOfFailure(reason));
     } else if (_state == ARC_AC_CONNED) {
-        Arc_LogInfoStr("AcStateChanged error reconning.");
+        arcLog.info("AcStateChanged error reconning.");
         publish(ARC_AC_RECONNING);
     } else if (_state == ARC_AC_RECONNING) {
         if (reason == Client::ReasonDomain || reason == Client::ReasonAccount)
             giveUp(reasonOfFailure(reason));
         else
-            Arc_LogInfoStr("AcStateChanged wait for recovery.");
+            arcLog.info("AcStateChanged wait for recovery.");
     }
 }
 
@@ -201,8 +199,7 @@ void AccessSession::giveUp(ARC_AC_REASON reason) {
 
 void AccessSession::publish(ARC_AC_STATE state, ARC_AC_REASON reason) {
     _state = state;
-    if (Zos_ModPubEvnt(kArcAcEvntStateChanged, {state, reason}) != ZOS_OK)
-        Arc_LogErrStr("AcPubStateChanged publish.");
+    _settings.onStateChanged(state, reason);
 }
 
 } // namespace rtc::arc

@@ -9,12 +9,31 @@
 
 namespace rtc::arc {
 
-/// Owns the RPC client, and turns its statuses into the states that kArcAcEvntStateChanged tells of.
+/// Owns the RPC client, and turns its statuses into the states of a sign-in. It is given all that it needs, and looks
+/// up no slot and no setting.
 class AccessSession : public std::enable_shared_from_this<AccessSession> {
 public:
-    /// Null when no client can be made for the configured access entry. Statuses are handled on `task`.
-    static std::shared_ptr<AccessSession> open(ZOS_TASK_ID task);
-    explicit AccessSession(ZOS_TASK_ID task) : _task(task) {}
+    struct Settings {
+        std::string accessEntry;
+        std::string appKey;
+        /// The client's statuses are handled on this task.
+        ZOS_TASK_ID task = ZOS_TASK_NONE;
+        /// Told every change of state, under the session's lock; so it only queues the news.
+        std::function<void(ARC_AC_STATE, ARC_AC_REASON)> onStateChanged;
+    };
+
+    struct Credentials {
+        std::string userUri;
+        std::string password;
+        std::string appId;
+        std::string deviceId;
+        /// The bits of ARC_SESS_ID_MODE.
+        uint32_t sessionIdMode = 0;
+    };
+
+    /// Null when no client can be made for the access entry.
+    static std::shared_ptr<AccessSession> open(Settings settings);
+    explicit AccessSession(Settings settings) : _settings(std::move(settings)) {}
     void close();
 
     /// Never empty, and harmless after `close`.
@@ -24,7 +43,7 @@ public:
     Common::String accountId();
     Common::String userId();
 
-    bool signIn(bool force);
+    bool signIn(const Credentials& credentials, bool force);
     bool signOut();
     void onNetworkLost();
     /// Hands a status of the client to the task. It takes no lock.
@@ -37,7 +56,7 @@ private:
     void giveUp(ARC_AC_REASON reason);
     void publish(ARC_AC_STATE state, ARC_AC_REASON reason = ARC_REASON_NONE);
 
-    const ZOS_TASK_ID _task;
+    const Settings _settings;
     Common::Handle<Client::Client> _client;
 
     /// Held across a change of state, with the client's part in it and the event. None of these calls back.

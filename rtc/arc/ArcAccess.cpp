@@ -4,7 +4,7 @@
 #include "rtc/arc/AccessSession.h"
 #include "rtc/arc/ArcConfig.h"
 #include "rtc/arc/ArcLog.h"
-#include "rtc/arc/Module.h"
+#include "rtc/arc/ArcSlot.h"
 #include "rtc/src/util/Json.h"
 
 using namespace rtc::arc;
@@ -13,11 +13,20 @@ namespace {
 
 /// How a function that needs the session begins.
 std::shared_ptr<AccessSession> enter(const char* function = __builtin_FUNCTION()) {
-    trace(function);
-    auto session = Module::findSession();
+    arcLog.trace(function);
+    auto session = findSession();
     if (!session)
-        Arc_LogErrStr("%s no session.", shortName(function));
+        arcLog.error("%s no session.", rtc::shortName(function));
     return session;
+}
+
+void publishState(ARC_AC_STATE state, ARC_AC_REASON reason) {
+    if (Zos_ModPubEvnt(kArcAcEvntStateChanged, {state, reason}) != ZOS_OK)
+        arcLog.error("AcPubStateChanged publish.");
+}
+
+AccessSession::Credentials configuredCredentials() {
+    return {Arc_CfgGetUserUri(), Arc_CfgGetPassword(), Arc_CfgGetAppId(), Arc_CfgGetDeviceId(), Arc_CfgGetSessIdMode()};
 }
 
 void* address(const std::shared_ptr<AccessSession>& session) {
@@ -26,14 +35,14 @@ void* address(const std::shared_ptr<AccessSession>& session) {
 
 std::optional<std::string> knownId(Common::String (AccessSession::*get)(),
                                    const char* function = __builtin_FUNCTION()) {
-    trace(function);
-    const auto session = Module::findSession();
+    arcLog.trace(function);
+    const auto session = findSession();
     if (!session) {
-        Arc_LogInfoStr("%s no client.", shortName(function));
+        arcLog.info("%s no client.", rtc::shortName(function));
         return std::nullopt;
     }
     const std::string id = (*session.*get)().str();
-    Arc_LogInfoStr("%s %s.", shortName(function), id.c_str());
+    arcLog.info("%s %s.", rtc::shortName(function), id.c_str());
     return id.empty() ? std::nullopt : std::optional(id);
 }
 
@@ -47,50 +56,50 @@ Common::StrStrMap propertiesOf(const rtc::Json& object) {
 } // namespace
 
 int Arc_AcOpen() {
-    trace();
-    const auto module = Module::find();
+    arcLog.trace();
+    const auto module = findModule();
     if (!module)
-        Arc_LogErrStr("AcOpen invalid env.");
-    return Zos_Result(module && module->openSession());
+        return arcLog.failure("AcOpen invalid env.");
+    return Zos_Result(module->openSession({Arc_CfgGetAccessEntry(), Arc_CfgGetAppKey(), module->task, publishState}));
 }
 
 void Arc_AcClose() {
-    trace();
-    if (const auto module = Module::find(); !module || !module->closeSession())
-        Arc_LogDbgStr("AcClose already closed.");
+    arcLog.trace();
+    if (const auto module = findModule(); !module || !module->closeSession())
+        arcLog.debug("AcClose already closed.");
 }
 
 Common::Handle<Client::Client> Arc_AcRetainClient() {
-    trace();
-    const auto session = Module::findSession();
+    arcLog.trace();
+    const auto session = findSession();
     if (!session) {
-        Arc_LogInfoStr("AcRetainClient no client.");
+        arcLog.info("AcRetainClient no client.");
         return nullptr;
     }
-    Arc_LogInfoStr("AcRetainClient %p.", address(session));
+    arcLog.info("AcRetainClient %p.", address(session));
     return session->client();
 }
 
 void Arc_AcReleaseClient(Common::Handle<Client::Client> client) {
-    trace();
-    const auto session = Module::findSession();
+    arcLog.trace();
+    const auto session = findSession();
     if (!session)
-        Arc_LogErrStr("AcReleaseClient no client.");
+        arcLog.error("AcReleaseClient no client.");
     else if (session->client() == client)
-        Arc_LogInfoStr("AcReleaseClient %p.", address(session));
+        arcLog.info("AcReleaseClient %p.", address(session));
     else
-        Arc_LogDbgStr("AcReleaseClient old client.");
+        arcLog.debug("AcReleaseClient old client.");
 }
 
 int Arc_AcProvision() {
-    trace();
-    const auto session = Module::findSession();
+    arcLog.trace();
+    const auto session = findSession();
     if (!session) {
-        Arc_LogErrStr("AcGetConfig no session.");
+        arcLog.error("AcGetConfig no session.");
         return ZOS_FAILED;
     }
     session->client()->startGetConfigs();
-    Arc_LogInfoStr("AcGetConfig %p.", address(session));
+    arcLog.info("AcGetConfig %p.", address(session));
     return ZOS_OK;
 }
 
@@ -102,16 +111,16 @@ std::optional<std::string> Arc_AcGetConfig(std::string_view name) {
     const Common::String value =
         key == "Arc.Realm" ? session->client()->getDomainName() : session->client()->getConfig(key);
     if (value.empty()) {
-        Arc_LogInfoStr("AcGetConfig %p %s no value.", address(session), key.c_str());
+        arcLog.info("AcGetConfig %p %s no value.", address(session), key.c_str());
         return std::nullopt;
     }
-    Arc_LogInfoStr("AcGetConfig %p %s:%s.", address(session), key.c_str(), value.c_str());
+    arcLog.info("AcGetConfig %p %s:%s.", address(session), key.c_str(), value.c_str());
     return value.str();
 }
 
 int Arc_AcSignIn(bool force) {
     const auto session = enter();
-    return Zos_Result(session && session->signIn(force));
+    return Zos_Result(session && session->signIn(configuredCredentials(), force));
 }
 
 int Arc_AcSignOut() {
@@ -132,16 +141,16 @@ int Arc_AcSetPushParm(std::string_view json) {
     if (!session)
         return ZOS_FAILED;
     if (const ARC_AC_STATE state = session->state(); state != ARC_AC_CONNED) {
-        Arc_LogErrStr("AcSetPushParm session %p invalid state %d.", address(session), state);
+        arcLog.error("AcSetPushParm session %p invalid state %d.", address(session), state);
         return ZOS_FAILED;
     }
     const auto object = rtc::Json::parse(json);
     if (!object || !object->isObject()) {
-        Arc_LogErrStr("AcSetPushParm session %p parse.", address(session));
+        arcLog.error("AcSetPushParm session %p parse.", address(session));
         return ZOS_FAILED;
     }
     session->client()->setClientPropertys(propertiesOf(*object));
-    Arc_LogInfoStr("AcSetPushParm.");
+    arcLog.info("AcSetPushParm.");
     return ZOS_OK;
 }
 
@@ -151,14 +160,14 @@ int Arc_AcSetPublicParm(std::string_view name, std::string_view value) {
         return ZOS_FAILED;
     session->client()->setClientProperty(name, value);
     const std::string shown(name.ends_with("Token") ? "***" : value);
-    Arc_LogInfoStr("AcSetPublicParm %s <%s>.", std::string(name).c_str(), shown.c_str());
+    arcLog.info("AcSetPublicParm %s <%s>.", std::string(name).c_str(), shown.c_str());
     return ZOS_OK;
 }
 
 int Arc_AcSetDevInfo(const rtc::Json& info) {
     if (info.members().empty()) {
-        trace();
-        Arc_LogErrStr(info.isObject() ? "AcSetDevInfo no device info." : "AcSetDevInfo no info.");
+        arcLog.trace();
+        arcLog.error(info.isObject() ? "AcSetDevInfo no device info." : "AcSetDevInfo no info.");
         return ZOS_FAILED;
     }
     const auto session = enter();
@@ -167,7 +176,7 @@ int Arc_AcSetDevInfo(const rtc::Json& info) {
     Common::StrStrMap properties = propertiesOf(info);
     properties["DeviceInfo.device_id"] = Arc_CfgGetDeviceId();
     session->client()->setClientPropertys(properties);
-    Arc_LogInfoStr("AcSetDevInfo.");
+    arcLog.info("AcSetDevInfo.");
     return ZOS_OK;
 }
 
@@ -179,7 +188,7 @@ int Arc_AcNetChanged(bool available) {
         session->client()->setNetworkChanged();
     else
         session->onNetworkLost();
-    Arc_LogInfoStr("AcNetChanged session %p.", address(session));
+    arcLog.info("AcNetChanged session %p.", address(session));
     return ZOS_OK;
 }
 
@@ -189,9 +198,9 @@ int Arc_AcRefresh() {
         return ZOS_FAILED;
     if (const ARC_AC_STATE state = session->state(); state != ARC_AC_IDLE) {
         session->client()->checkRequests();
-        Arc_LogInfoStr("AcRefresh session %p state %d.", address(session), state);
+        arcLog.info("AcRefresh session %p state %d.", address(session), state);
     } else {
-        Arc_LogInfoStr("AcRefresh session %p in idle.", address(session));
+        arcLog.info("AcRefresh session %p in idle.", address(session));
     }
     return ZOS_OK;
 }
@@ -201,9 +210,9 @@ int Arc_AcWakeup(bool awake) {
     if (!session)
         return ZOS_FAILED;
     const char* mode = awake ? "awake" : "nap";
-    Arc_LogInfoStr("AcWakeup session before %p %s.", address(session), mode);
+    arcLog.info("AcWakeup session before %p %s.", address(session), mode);
     session->client()->setClientBackground(!awake);
-    Arc_LogInfoStr("AcWakeup session %p %s.", address(session), mode);
+    arcLog.info("AcWakeup session %p %s.", address(session), mode);
     return ZOS_OK;
 }
 
@@ -213,6 +222,6 @@ int Arc_AcSetTcpMode(bool on) {
     if (!application)
         return ZOS_FAILED;
     application->setConfig("global.NetEmulator.Udp.SendLoss", on ? "1000" : "0");
-    Arc_LogInfoStr("AcSetTcpMode %s tcp mode.", on ? "enable" : "disable");
+    arcLog.info("AcSetTcpMode %s tcp mode.", on ? "enable" : "disable");
     return ZOS_OK;
 }

@@ -2,7 +2,7 @@
 
 #include "rtc/arc/AccessSession.h"
 #include "rtc/arc/ArcLog.h"
-#include "rtc/arc/Module.h"
+#include "rtc/arc/ArcSlot.h"
 
 using Common::Handle, Common::ObjectAgent, Common::String;
 using namespace rtc::arc;
@@ -25,19 +25,19 @@ Handle<ObjectAgent> userEntryAgent(Client::Client& client) {
 } // namespace
 
 Handle<ObjectAgent> rtc::arc::createAgent(uint32_t id, std::string_view name) {
-    trace("Arc_AcGetAgent");
-    const auto session = Module::findSession();
+    arcLog.trace("Arc_AcGetAgent");
+    const auto session = findSession();
     if (!session) {
-        Arc_LogInfoStr("AcGetAgent no client.");
+        arcLog.info("AcGetAgent no client.");
         return nullptr;
     }
     if (id >= std::size(ObjectNames)) {
-        Arc_LogInfoStr("AcGetAgent invalid %u.", id);
+        arcLog.info("AcGetAgent invalid %u.", id);
         return nullptr;
     }
     const String ending = id == ArcGroup.id ? session->userId() : id == ArcRoom.id ? String(name) : String();
     if (id == ArcGroup.id && ending.empty()) {
-        Arc_LogErrStr("AcGetAgent no uid.");
+        arcLog.error("AcGetAgent no uid.");
         return nullptr;
     }
 
@@ -45,20 +45,20 @@ Handle<ObjectAgent> rtc::arc::createAgent(uint32_t id, std::string_view name) {
     const Handle<ObjectAgent> agent =
         id == ArcUserEntry.id ? userEntryAgent(client) : client.createAgent(String(ObjectNames[id]) + ending);
     if (agent)
-        Arc_LogInfoStr("AcGetAgent %u %p.", id, static_cast<void*>(agent.get()));
+        arcLog.info("AcGetAgent %u %p.", id, static_cast<void*>(agent.get()));
     else
-        Arc_LogErrStr("AcGetAgent create %u.", id);
+        arcLog.error("AcGetAgent create %u.", id);
     return agent;
 }
 
 void Arc_AcPutAgent(uint32_t id, const Common::Agent& agent) {
-    trace();
-    Arc_LogInfoStr("AcPutAgent %u %p.", id, static_cast<void*>(agent.objectAgent().get()));
-    const auto session = Module::findSession();
+    arcLog.trace();
+    arcLog.info("AcPutAgent %u %p.", id, static_cast<void*>(agent.objectAgent().get()));
+    const auto session = findSession();
     if (!session)
-        Arc_LogInfoStr("AcPutAgent no client.");
+        arcLog.info("AcPutAgent no client.");
     else if (id >= std::size(ObjectNames))
-        Arc_LogInfoStr("AcPuttAgent invalid %u.", id);
+        arcLog.info("AcPuttAgent invalid %u.", id);
     else if (id != ArcUserEntry.id)
         session->client()->removeAgent(agent.objectAgent());
 }

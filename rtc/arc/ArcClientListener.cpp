@@ -10,13 +10,13 @@ constexpr unsigned FailuresPerEvent = 5;
 
 void publishProvision(ARC_AC_REASON reason, const char* function = __builtin_FUNCTION()) {
     if (Zos_ModPubEvnt(kArcAcEvntDidProvision, {reason == ARC_REASON_NONE, reason}) != ZOS_OK)
-        Arc_LogErrStr("%s publish%s.", function, reason == ARC_REASON_NETWORK ? " network" : "");
+        arcLog.error("%s publish%s.", function, reason == ARC_REASON_NETWORK ? " network" : "");
 }
 
 } // namespace
 
 void ArcClientListener::onStatusChanged(int status, int reason) {
-    Arc_LogFuncStr("onStatusChanged %d %d.", status, reason);
+    arcLog.print(ZOS_LOG_FUNC, "onStatusChanged %d %d.", status, reason);
     if (const auto session = _session.lock())
         session->postStatus(status, reason);
 }
@@ -38,12 +38,12 @@ void ArcClientListener::onConfigsChanged() {
 }
 
 bool ArcClientListener::onNotification_begin(long long, const Common::StrStrMap& params) {
-    trace();
+    arcLog.trace();
     if (_session.expired()) {
-        Arc_LogErrStr("onNotification_begin no session.");
+        arcLog.error("onNotification_begin no session.");
         return true;
     }
-    Arc_LogInfoStr("onNotification_begin.");
+    arcLog.info("onNotification_begin.");
     const auto command = params.find("Notify.Command");
     return command == params.end() || command->second != "Invite";
 }

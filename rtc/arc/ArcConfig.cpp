@@ -1,12 +1,12 @@
 #include "rtc/arc/ArcConfig.h"
 
-#include "rtc/arc/ArcDefaults.h"
+#include "rtc/arc/ArcLog.h"
 #include "rtc/arc/ArcTask.h"
+#include "rtc/src/toolbox/Setting.h"
 #include "rtc/src/util/Identity.h"
 #include "rtc/src/zos/Slots.h"
 
 #include <atomic>
-#include <cstdlib>
 #include <mutex>
 
 using namespace rtc::arc;
@@ -19,9 +19,8 @@ constexpr size_t TextLimit = 128;
 /// A text that stays below a length.
 class Setting {
 public:
-    Setting(Default initial, size_t limit) : _limit(limit), _text(initial.value) {
-        if (const char* text = std::getenv(initial.variable))
-            set(text);
+    Setting(std::string_view key, std::string_view fallback, size_t limit) : _limit(limit), _text(fallback) {
+        set(rtc::setting(key, fallback));
     }
 
     std::string get() const {
@@ -44,13 +43,12 @@ private:
 };
 
 struct ARC_CFG {
-    std::atomic<uint32_t> logLevel = 255;
     std::atomic<uint32_t> sessIdMode = ARC_SESS_ID_UNIFIED;
-    Setting accessEntry{DefaultAccessEntry, AccessEntryLimit};
-    Setting appKey{DefaultAppKey, TextLimit};
-    Setting userUri{DefaultUserUri, TextLimit};
-    Setting password{DefaultPassword, TextLimit};
-    Setting domain{DefaultDomain, TextLimit};
+    Setting accessEntry{"arc.access_entry", "AccessEntry:sudp -h 127.0.0.1 -p 9851;", AccessEntryLimit};
+    Setting appKey{"arc.app_key", "", TextLimit};
+    Setting userUri{"arc.user_uri", "[username:sample@mirovo.example]", TextLimit};
+    Setting password{"arc.password", "907381", TextLimit};
+    Setting domain{"arc.domain", "mirovo.example", TextLimit};
     const std::string appId = Zos_GetAppId().substr(0, TextLimit - 1);
     const std::string deviceId = Zos_GetDeviceId();
 };
@@ -62,11 +60,12 @@ std::shared_ptr<ARC_CFG> config() {
 } // namespace
 
 uint32_t Arc_CfgGetLogLevel() {
-    return config()->logLevel;
+    return arcLog.mask();
 }
 
 void Arc_CfgSetLogLevel(uint32_t mask) {
-    config()->logLevel = mask;
+    arcLog.setMask(mask);
+    clientLog.setMask(mask);
 }
 
 uint32_t Arc_CfgGetSessIdMode() {

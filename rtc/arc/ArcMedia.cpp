@@ -1,42 +1,42 @@
 #include "rtc/arc/ArcMedia.h"
 
 #include "rtc/arc/ArcLog.h"
+#include "rtc/arc/ArcSlot.h"
 #include "rtc/arc/MediaClient.h"
-#include "rtc/arc/Module.h"
 
 using namespace rtc::arc;
 
 namespace {
 
 std::shared_ptr<MediaClient> findMedia(ARC_MC_ID id, const char* function = __builtin_FUNCTION()) {
-    const auto module = Module::find();
+    const auto module = findModule();
     auto media = module ? module->media(id) : nullptr;
     if (!media)
-        Arc_LogErrStr("%s invalid id %u.", shortName(function), id);
+        arcLog.error("%s invalid id %u.", rtc::shortName(function), id);
     return media;
 }
 
 bool isStreamType(uint32_t type, const char* function = __builtin_FUNCTION()) {
     if (type >= ARC_MC_STRM_TYPES)
-        Arc_LogErrStr("%s invalid type %u.", shortName(function), type);
+        arcLog.error("%s invalid type %u.", rtc::shortName(function), type);
     return type < ARC_MC_STRM_TYPES;
 }
 
 bool addStream(ARC_MC_ID id, uint32_t type, StreamMode mode, ARC_MC_RECV receive,
                const char* function = __builtin_FUNCTION()) {
-    trace(function);
+    arcLog.trace(function);
     if (!isStreamType(type, function))
         return false;
     if (!receive) {
-        Arc_LogErrStr("%s null callback func.", shortName(function));
+        arcLog.error("%s null callback func.", rtc::shortName(function));
         return false;
     }
     const auto media = findMedia(id, function);
     if (!media)
         return false;
     if (media->hasStream(type)) {
-        Arc_LogErrStr(mode == StreamMode::Multiplexed ? "McAddStrmX openstream already."
-                                                      : "McAddStrm open stream already.");
+        arcLog.error(mode == StreamMode::Multiplexed ? "McAddStrmX openstream already."
+                                                     : "McAddStrm open stream already.");
         return false;
     }
     return media->addStream(type, mode, std::move(receive));
@@ -45,39 +45,39 @@ bool addStream(ARC_MC_ID id, uint32_t type, StreamMode mode, ARC_MC_RECV receive
 } // namespace
 
 ARC_MC_ID Arc_McOpen() {
-    trace();
-    const auto module = Module::find();
+    arcLog.trace();
+    const auto module = findModule();
     if (!module) {
-        Arc_LogErrStr("McOpen invalid env.");
+        arcLog.error("McOpen invalid env.");
         return ARC_MC_NONE;
     }
     const ARC_MC_ID id = module->openMedia();
     if (id == ARC_MC_NONE)
-        Arc_LogErrStr("McOpen create session.");
+        arcLog.error("McOpen create session.");
     else
-        Arc_LogInfoStr("McOpen create session %u.", id);
+        arcLog.info("McOpen create session %u.", id);
     return id;
 }
 
 void Arc_McClose(ARC_MC_ID id) {
-    trace();
-    if (const auto module = Module::find(); !module || !module->closeMedia(id))
-        Arc_LogErrStr("McClose invalid id %u.", id);
+    arcLog.trace();
+    if (const auto module = findModule(); !module || !module->closeMedia(id))
+        arcLog.error("McClose invalid id %u.", id);
 }
 
 int Arc_McStart(ARC_MC_ID id, std::string_view endpoint, std::string_view param) {
-    trace();
+    arcLog.trace();
     const auto media = findMedia(id);
     return Zos_Result(media && media->start(endpoint, param));
 }
 
 const char* Arc_McGetState(ARC_MC_ID id) {
-    trace();
+    arcLog.trace();
     const auto media = findMedia(id);
     if (!media)
         return nameOf(MediaState::Idle);
     const char* name = nameOf(media->state());
-    Arc_LogInfoStr("McGetState %s.", name);
+    arcLog.info("McGetState %s.", name);
     return name;
 }
 
@@ -88,12 +88,12 @@ int Arc_McAddStrm(ARC_MC_ID id, uint32_t type, bool file, ARC_MC_RECV receive) {
 int Arc_McAddStrmX(ARC_MC_ID id, uint32_t type, ARC_MC_RECV receive) {
     if (!addStream(id, type, StreamMode::Multiplexed, std::move(receive)))
         return ZOS_FAILED;
-    Arc_LogInfoStr("McAddStrmX %u stream %u.", id, type);
+    arcLog.info("McAddStrmX %u stream %u.", id, type);
     return ZOS_OK;
 }
 
 int Arc_McRmvStrm(ARC_MC_ID id, uint32_t type) {
-    trace();
+    arcLog.trace();
     const auto media = isStreamType(type) ? findMedia(id) : nullptr;
     if (media)
         media->removeStream(type);
@@ -101,7 +101,7 @@ int Arc_McRmvStrm(ARC_MC_ID id, uint32_t type) {
 }
 
 int Arc_McRudpSetParms(ARC_MC_ID id, ARC_MC_RUDP_PARMS parms) {
-    trace();
+    arcLog.trace();
     const auto media = findMedia(id);
     if (media)
         media->setRudpParms(std::move(parms));
@@ -109,26 +109,26 @@ int Arc_McRudpSetParms(ARC_MC_ID id, ARC_MC_RUDP_PARMS parms) {
 }
 
 int Arc_McRudpEnable(ARC_MC_ID id, bool enable) {
-    trace();
+    arcLog.trace();
     const auto media = findMedia(id);
     if (!media)
         return ZOS_FAILED;
     if (!enable) {
         media->closeRudp();
     } else if (!media->openRudp()) {
-        Arc_LogErrStr("McRudpSetParms id %u open RUDP.", id);
+        arcLog.error("McRudpSetParms id %u open RUDP.", id);
         return ZOS_FAILED;
     }
-    Arc_LogInfoStr("McRudpEnable %u %s RUDP.", id, enable ? "enable" : "disable");
+    arcLog.info("McRudpEnable %u %s RUDP.", id, enable ? "enable" : "disable");
     return ZOS_OK;
 }
 
 int Arc_McSend(ARC_MC_ID id, uint32_t type, std::span<const uint8_t> data) {
-    trace();
+    arcLog.trace();
     if (!isStreamType(type))
         return ZOS_FAILED;
     if (data.empty() || data.size() > ARC_MC_MAX_SEND) {
-        Arc_LogErrStr("McSend invalid data %p %zu.", static_cast<const void*>(data.data()), data.size());
+        arcLog.error("McSend invalid data %p %zu.", static_cast<const void*>(data.data()), data.size());
         return ZOS_FAILED;
     }
     const auto media = findMedia(id);
@@ -136,7 +136,7 @@ int Arc_McSend(ARC_MC_ID id, uint32_t type, std::span<const uint8_t> data) {
 }
 
 std::optional<std::string> Arc_McGetSts(ARC_MC_ID id, std::string_view name) {
-    trace();
+    arcLog.trace();
     const auto media = findMedia(id);
     if (!media)
         return std::nullopt;
@@ -144,12 +144,12 @@ std::optional<std::string> Arc_McGetSts(ARC_MC_ID id, std::string_view name) {
         return media->statistic("EndpointHost");
     if (name == "CpAddr")
         return media->statistic("ContentHost");
-    Arc_LogErrStr("McGetSts unknown %s.", std::string(name).c_str());
+    arcLog.error("McGetSts unknown %s.", std::string(name).c_str());
     return std::nullopt;
 }
 
 std::optional<std::string> Arc_McGetReport(ARC_MC_ID id) {
-    trace();
+    arcLog.trace();
     const auto media = findMedia(id);
     return media ? media->statistic("Mpath.RecordedStatus") : std::nullopt;
 }

@@ -1,7 +1,7 @@
 #include "rtc/arc/ArcTask.h"
 
 #include "rtc/arc/ArcLog.h"
-#include "rtc/arc/Module.h"
+#include "rtc/arc/ArcSlot.h"
 #include "rtc/src/zos/Log.h"
 #include "rtc/src/zos/Slots.h"
 
@@ -12,7 +12,7 @@ namespace {
 constexpr size_t QueueSize = 5000;
 
 void destroyModule(ZOS_TASK_ID) {
-    if (const auto module = Module::find()) {
+    if (const auto module = findModule()) {
         Zos_SysEnvDetach(ARC_SLOT);
         module->destroy();
     }
@@ -24,25 +24,25 @@ int Arc_TaskStart() {
     const auto module = Zos_SysEnvAttach<Module>(ARC_SLOT);
     if (!module) {
         Zos_LogDebug("task not born or borned.");
-        return Zos_Result(Module::find() != nullptr);
+        return Zos_Result(findModule() != nullptr);
     }
-    Arc_LogInfoStr("init ok.");
+    arcLog.info("init ok.");
 
     ZOS_TASK_ID task = ZOS_TASK_NONE;
     if (Zos_ModTaskStart({.name = "ARC", .queueSize = QueueSize, .ownThread = true, .exit = destroyModule}, task) !=
         ZOS_OK) {
-        Arc_LogErrStr("MgrStart start manager module.");
-        Arc_LogErrStr("start manager failed.");
+        arcLog.error("MgrStart start manager module.");
+        arcLog.error("start manager failed.");
         destroyModule(task);
         return ZOS_FAILED;
     }
     module->task = task;
-    Arc_LogInfoStr("arc task run.");
-    Arc_LogInfoStr("task start ok.");
+    arcLog.info("arc task run.");
+    arcLog.info("task start ok.");
     return ZOS_OK;
 }
 
 void Arc_TaskStop() {
-    if (const auto module = Module::find())
+    if (const auto module = findModule())
         Zos_ModTaskStop(module->task);
 }

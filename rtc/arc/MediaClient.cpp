@@ -1,6 +1,7 @@
 #include "rtc/arc/MediaClient.h"
 
 #include "rtc/arc/ArcLog.h"
+#include "rtc/external/src/Client/FileCursor.h"
 
 using Common::Handle, Common::makeHandle, Common::Stream, Common::String;
 
@@ -27,7 +28,7 @@ public:
     explicit ArcMediaListener(std::weak_ptr<MediaClient> media) : _media(std::move(media)) {}
 
     void onConnectResult(bool connected, const Common::StrSet&, const Common::StrStrMap&) override {
-        trace();
+        arcLog.trace();
         if (const auto media = _media.lock())
             media->onConnectResult(connected);
     }
@@ -44,12 +45,15 @@ public:
 
     StreamMode mode() const { return _mode; }
     void deliver(std::span<const uint8_t> data) const {
-        trace("onRecvData");
+        arcLog.trace("onRecvData");
         _receive(_id, _type, data);
     }
 
     void onRecvData(unsigned char, const Stream& packet) override { deliver(packet.bytes()); }
-    void onRecvData(long long, const Stream& data) override { deliver(data.bytes()); }
+    void onRecvData(long long pos, const Stream& data) override {
+        if (const Stream fresh = _cursor.takeNew(pos, data); !fresh.empty())
+            deliver(fresh.bytes());
+    }
     void onSendData(long long, Stream&) override {}
 
 private:
@@ -57,6 +61,7 @@ private:
     const uint32_t _type;
     const StreamMode _mode;
     const ARC_MC_RECV _receive;
+    Client::FileCursor _cursor;
 };
 
 /// It lets go of the media client before it calls the application, so that a slow call-back doesn't put off a close.
@@ -72,15 +77,15 @@ public:
             listener->deliver(bytes.subspan(1));
     }
     void onSendReset(int kbps) override {
-        trace();
+        arcLog.trace();
         tell(&RudpParms::onSendReset, kbps);
     }
     void onSendWantKbps(int kbps) override {
-        trace();
+        arcLog.trace();
         tell(&RudpParms::onWantKbps, kbps);
     }
     void onRecvReset() override {
-        trace();
+        arcLog.trace();
         tell(&RudpParms::onRecvReset);
     }
 
@@ -109,12 +114,12 @@ std::shared_ptr<MediaClient> MediaClient::open(ARC_MC_ID id, const Handle<Client
     const auto media = std::make_shared<MediaClient>(id);
     media->_session = Client::MediaSession::create(host, makeHandle<ArcMediaListener>(media));
     if (!media->_session)
-        Arc_LogErrStr("McCreate create media session.");
+        arcLog.error("McCreate create media session.");
     return media->_session ? media : nullptr;
 }
 
 MediaClient::MediaClient(ARC_MC_ID id) : _id(id), _rudpParms(makeHandle<RudpParms>()) {
-    Arc_LogInfoStr("ElemCreate Media Client elem@%p.", static_cast<void*>(this));
+    arcLog.info("ElemCreate Media Client elem@%p.", static_cast<void*>(this));
 }
 
 MediaClient::~MediaClient() {
@@ -123,15 +128,15 @@ MediaClient::~MediaClient() {
         removeStream(type);
     if (_session)
         _session->close();
-    Arc_LogInfoStr("ElemDelete Media Client elem@%p.", static_cast<void*>(this));
+    arcLog.info("ElemDelete Media Client elem@%p.", static_cast<void*>(this));
 }
 
 bool MediaClient::start(const String& endpoint, const String& param) {
     if (MediaState state = MediaState::Idle; !_state.compare_exchange_strong(state, MediaState::Connecting)) {
-        Arc_LogInfoStr("McStart id %u <%s>.", _id, nameOf(state));
+        arcLog.info("McStart id %u <%s>.", _id, nameOf(state));
         return true;
     }
-    Arc_LogInfoStr("McStart id %u start connect.", _id);
+    arcLog.info("McStart id %u start connect.", _id);
     if (_session->connect(endpoint, param, {}, {}))
         return true;
     onConnectResult(false);
@@ -141,7 +146,7 @@ bool MediaClient::start(const String& endpoint, const String& param) {
 void MediaClient::onConnectResult(bool connected) {
     const MediaState next = connected ? MediaState::Connected : MediaState::Idle;
     if (MediaState state = MediaState::Connecting; _state.compare_exchange_strong(state, next))
-        Arc_LogInfoStr("onConnectResult %u state %s.", _id, nameOf(next));
+        arcLog.info("onConnectResult %u state %s.", _id, nameOf(next));
 }
 
 std::optional<std::string> MediaClient::statistic(const char* name) const {
@@ -165,7 +170,7 @@ void MediaClient::removeStream(uint32_t type) {
 
 bool MediaClient::send(uint32_t type, Stream data) {
     if (const MediaState state = _state; state != MediaState::Connected) {
-        Arc_LogErrStr("McSend %u invalid state %s.", _id, nameOf(state));
+        arcLog.error("McSend %u invalid state %s.", _id, nameOf(state));
         return false;
     }
     const auto stream = _streams[type];
@@ -193,18 +198,18 @@ bool MediaClient::openRudp() {
     if (!_session->openRealStream(RudpIndex, parms->startKbps ? parms->startKbps : DefaultStartKbps,
                                   parms->maxKbps ? parms->maxKbps : DefaultMaxKbps,
                                   makeHandle<ArcRudpListener>(*this))) {
-        Arc_LogErrStr("McOpenRudp %u.", _id);
+        arcLog.error("McOpenRudp %u.", _id);
         return false;
     }
     _rudpOpen = true;
-    Arc_LogInfoStr("McOpenRudp %u.", _id);
+    arcLog.info("McOpenRudp %u.", _id);
     return true;
 }
 
 void MediaClient::closeRudp() {
     if (!_rudpOpen.exchange(false))
         return;
-    Arc_LogInfoStr("McCloseRudp %u.", _id);
+    arcLog.info("McCloseRudp %u.", _id);
     _session->closeRealStream(RudpIndex);
 }
 

@@ -1,23 +1,9 @@
 #include "rtc/arc/Module.h"
 
-#include "rtc/arc/AccessSession.h"
 #include "rtc/arc/ArcLog.h"
-#include "rtc/arc/ArcTask.h"
 #include "rtc/arc/MediaClient.h"
-#include "rtc/src/zos/Slots.h"
 
 namespace rtc::arc {
-
-std::shared_ptr<Module> Module::find() {
-    return Zos_SysEnvLocate<Module>(ARC_SLOT);
-}
-
-std::shared_ptr<AccessSession> Module::findSession() {
-    const auto module = find();
-    if (!module)
-        Arc_LogErrStr("EnvRetainEx invalid env.");
-    return module ? module->session() : nullptr;
-}
 
 void Module::destroy() {
     decltype(_media) media;
@@ -31,18 +17,18 @@ void Module::destroy() {
     closeSession();
 }
 
-bool Module::openSession() {
+bool Module::openSession(AccessSession::Settings settings) {
     const std::lock_guard opening(_opening);
     if (const auto present = session()) {
-        Arc_LogInfoStr("AcOpen exist session %p.", static_cast<void*>(present.get()));
+        arcLog.info("AcOpen exist session %p.", static_cast<void*>(present.get()));
         return true;
     }
-    const auto opened = _destroyed ? nullptr : AccessSession::open(task);
+    const auto opened = _destroyed ? nullptr : AccessSession::open(std::move(settings));
     if (!opened) {
-        Arc_LogErrStr("AcOpen create session.");
+        arcLog.error("AcOpen create session.");
         return false;
     }
-    Arc_LogInfoStr("AcOpen create session %p.", static_cast<void*>(opened.get()));
+    arcLog.info("AcOpen create session %p.", static_cast<void*>(opened.get()));
     const std::lock_guard lock(_mutex);
     _session = opened;
     return true;
@@ -54,7 +40,7 @@ bool Module::closeSession() {
     lock.unlock();
     if (!closing)
         return false;
-    Arc_LogInfoStr("AcClose session %p.", static_cast<void*>(closing.get()));
+    arcLog.info("AcClose session %p.", static_cast<void*>(closing.get()));
     closing->close();
     return true;
 }
@@ -68,7 +54,7 @@ ARC_MC_ID Module::openMedia() {
     const std::lock_guard opening(_opening);
     const auto access = session();
     if (!access || _destroyed) {
-        Arc_LogErrStr("McCreate invalid client.");
+        arcLog.error("McCreate invalid client.");
         return ARC_MC_NONE;
     }
     // The media client must know its id, so that is taken first, for an entry that reads as none.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/arc/AccessSession.h"
 #include "rtc/arc/ArcMedia.h"
 #include "rtc/src/zos/IdMap.h"
 #include "rtc/src/zos/Task.h"
@@ -10,23 +11,17 @@
 
 namespace rtc::arc {
 
-class AccessSession;
 class MediaClient;
 
 /// The state of the access API while it runs: the one access session, and the media clients by their ids. It hands
 /// them out, so that nobody calls them under its lock.
 class Module {
 public:
-    /// Null unless the access API runs.
-    static std::shared_ptr<Module> find();
-    /// The running module's session, or null.
-    static std::shared_ptr<AccessSession> findSession();
-
     /// Closes all it holds, and takes nothing more.
     void destroy();
 
     /// True when there is a session afterwards.
-    bool openSession();
+    bool openSession(AccessSession::Settings settings);
     /// False when there was none.
     bool closeSession();
     std::shared_ptr<AccessSession> session() const;

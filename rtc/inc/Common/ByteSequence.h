@@ -52,12 +52,12 @@ protected:
     template <class Write>
     auto change(Write write) {
         const std::lock_guard guard(_lock);
-        _lentState = Lent::Outdated;
+        _lentIsCurrent = false;
         return write(_buffer);
     }
 
     BufferRef takeBuffer() noexcept {
-        _lentState = Lent::Outdated;
+        _lentIsCurrent = false;
         return std::move(_buffer);
     }
 
@@ -74,13 +74,12 @@ protected:
     const char* lendText(int& len) const;
 
 private:
-    enum class Lent : char { Outdated, Bytes, BytesAndNul };
-
+    void lend() const noexcept;
     int compareLocked(const ByteSequence& other) const noexcept;
 
     BufferRef _buffer;
     mutable BufferRef _lent;
-    mutable Lent _lentState = Lent::Outdated;
+    mutable bool _lentIsCurrent = false;
     mutable SpinLock _lock;
 };
 

@@ -57,6 +57,9 @@ public:
     virtual Handle<NetSender> getSender() = 0;
     /// The sender that carries the traffic now: that of the TCP partner while UDP doesn't get through.
     virtual Handle<NetSender> getActiveSender() = 0;
+    /// How often the traffic has moved to the TCP partner or back, so the number is odd while the partner carries it.
+    /// The peer sees the two as separate connections.
+    virtual unsigned getPairSwitches() = 0;
 
     virtual bool isReleased() = 0;
     /// Takes no new calls, tells the peer, lets the listener and the receivers go, and closes a few seconds later.

@@ -47,7 +47,8 @@ public:
     void write(const String& name, int value) { writeLiteral(name, String(value)); }
     void write(const String& name, long value) { writeLiteral(name, String(value)); }
     void write(const String& name, long long value) { writeLiteral(name, String(value)); }
-    void write(const String& name, double value) { writeLiteral(name, String(value)); }
+    /// Throws for a value that is not finite: neither text form can carry it.
+    void write(const String& name, double value);
     /// The text ends at its first NUL.
     void write(const String& name, const String& value) { writeText(name, value); }
     void write(const String& name, const char* value) { writeText(name, value); }

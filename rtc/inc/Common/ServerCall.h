@@ -24,6 +24,8 @@ public:
     virtual void throwException(const Exception& failure) = 0;
     virtual void throwAdapterException(const Exception& failure) = 0;
     virtual void throwLocateException(const Exception& failure) = 0;
+    /// Sends the answer that was given once more. A caller must bear that, and a test server uses it to check.
+    virtual void repeatAnswer() = 0;
 
     virtual Handle<CallParams> getParams() = 0;
     /// Empty until `getParamsStream` has read it.

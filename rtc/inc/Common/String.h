@@ -83,8 +83,9 @@ public:
     friend bool operator==(const String& left, const String& right) noexcept { return left.compare(right) == 0; }
     friend bool operator==(const String& left, const char* right) noexcept {
         const std::string_view text = toView(right, -1);
-        return static_cast<std::size_t>(left.size()) == text.size() &&
-               left.inspect([&](const BufferRef& bytes) { return bytes.compareAt(0, text) == 0; });
+        return left.inspect([&](const BufferRef& bytes) {
+            return static_cast<std::size_t>(bytes.size()) == text.size() && bytes.compareAt(0, text) == 0;
+        });
     }
     friend std::strong_ordering operator<=>(const String& left, const String& right) noexcept {
         return left.compare(right) <=> 0;

@@ -42,7 +42,7 @@ bool ChannelSend::obeysReset() const {
 
 bool ChannelSend::onAck(const AckFields& ack, Ticks arrivedAt) {
     const auto result = _window.onAck(ack, _context.isRealtime() ? ack.echoTime : arrivedAt, _context.now);
-    if (result == SendWindow::AckResult::Taken) {
+    if (result != SendWindow::AckResult::Ignored) {
         _resendsUnanswered = 0;
         _recv.onCarrierAcked(ack.highest);
     }
@@ -89,7 +89,7 @@ void ChannelSend::moveResendScan(Seqno seqno) {
 int ChannelSend::resendLost() {
     int sent = 0;
     while (_resendScan != _window.next()) {
-        const SentPacket& packet = *_window.find(_resendScan);
+        const SentPacket& packet = _window.at(_resendScan);
         if (!packet.mayNeedRepeat()) {
             moveResendScan(_resendScan + 1);
             continue;
@@ -131,7 +131,7 @@ void ChannelSend::backOff() {
 
 void ChannelSend::accountLoss() {
     for (; _lossScan != _resendScan; ++_lossScan) {
-        const SentPacket& packet = *_window.find(_lossScan);
+        const SentPacket& packet = _window.at(_lossScan);
         if (_context.now - packet.sentAt < lossTime() && dlta_ushort(_window.next(), _lossScan) <= MaxLossScanLag)
             break;
         if (_window.isPeerSynchronised())
@@ -192,7 +192,7 @@ int ChannelSend::sendExtras() {
 const SentPacket* ChannelSend::findEarlyRepeat() {
     const SentPacket* oldest = nullptr;
     for (Seqno seqno = _resendScan; seqno != _window.next(); ++seqno) {
-        const SentPacket& packet = *_window.find(seqno);
+        const SentPacket& packet = _window.at(seqno);
         if (!packet.mayNeedRepeat())
             continue;
         oldest = oldest ? oldest : &packet;

@@ -105,14 +105,14 @@ int PacketWriter::openGroupSize() {
         return 0;
     // More than a group's worth piles up only while no parity is sent.
     skipParityBefore(_window.next() - MaxGroupSize);
-    while (_groupStart != _window.next() && _context.now - _window.find(_groupStart)->sentAt >= TooOldForParity)
+    while (_groupStart != _window.next() && _context.now - _window.at(_groupStart).sentAt >= TooOldForParity)
         ++_groupStart;
     return dlta_ushort(_window.next(), _groupStart);
 }
 
 bool PacketWriter::groupHasWaited() {
     for (Seqno seqno = _groupStart; seqno != _window.next(); ++seqno)
-        if (_context.now - _window.find(seqno)->handedOverAt > GroupPatience)
+        if (_context.now - _window.at(seqno).handedOverAt > GroupPatience)
             return true;
     return false;
 }
@@ -130,7 +130,7 @@ void PacketWriter::sendParity(int groupSize) {
     const bool withQ = groupSize > MaxGroupSizeWithoutQ;
     ChannelFec fec(p - groupSize, withQ);
     for (Seqno seqno = p - groupSize; seqno != p; ++seqno) {
-        SentPacket& member = *_window.find(seqno);
+        SentPacket& member = _window.at(seqno);
         member.p = p;
         fec.add(member);
     }

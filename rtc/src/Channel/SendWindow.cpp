@@ -1,5 +1,6 @@
 #include "rtc/src/Channel/SendWindow.h"
 
+#include "Common/Log.h"
 #include "rtc/src/Channel/ChannelFec.h"
 
 #include <algorithm>
@@ -27,6 +28,15 @@ SentPacket& SendWindow::add(SentPacket&& packet) {
     if (packet.isData())
         _unconfirmedData.push_back(_next);
     return _packets.put(_next++, std::move(packet));
+}
+
+SentPacket& SendWindow::at(Seqno seqno) {
+    if (SentPacket* packet = find(seqno))
+        return *packet;
+    assertPrint("pkt");
+    _standIn.seqno = seqno;
+    _standIn.arrival = SentPacket::Arrival::Acknowledged;
+    return _standIn;
 }
 
 void SendWindow::release(Seqno scanned, int kept) {
@@ -114,7 +124,7 @@ SentPacket* SendWindow::findRecoverable(const SentPacket& packet) {
 
 bool SendWindow::confirmDelivered(Seqno delivered, Ticks now) {
     for (; !_unconfirmedData.empty(); _unconfirmedData.pop_front()) {
-        SentPacket& packet = *find(_unconfirmedData.front());
+        SentPacket& packet = at(_unconfirmedData.front());
         if (!packet.hasArrived() && isAfter(packet.seqno, delivered))
             break;
         markArrived(packet);
@@ -140,7 +150,7 @@ void SendWindow::updateAckDelay(Ticks now) {
     _ackDelay = 0;
     if (_unconfirmedData.empty())
         return;
-    _longestWait = std::max(_longestWait, now - find(_unconfirmedData.front())->handedOverAt);
+    _longestWait = std::max(_longestWait, now - at(_unconfirmedData.front()).handedOverAt);
     _ackDelay = std::min(_longestWait, now - _highestAckedAt);
 }
 

@@ -44,6 +44,8 @@ public:
     /// `packet.seqno` must be next().
     SentPacket& add(SentPacket&& packet);
     SentPacket* find(Seqno seqno) { return _packets.find(seqno); }
+    /// For a packet that must be there. If it is not, that is reported, and an empty one that has arrived stands in.
+    SentPacket& at(Seqno seqno);
     /// Lets go of confirmed packets before `scanned`, but for the last `kept`.
     void release(Seqno scanned, int kept);
 
@@ -80,6 +82,7 @@ private:
     Mode _mode;
     PathState& _path;
     SeqWindow<SentPacket> _packets;
+    SentPacket _standIn;
     Seqno _next;
     bool _peerSynchronised = false;
     std::vector<SentPacket*> _proven;

@@ -10,7 +10,7 @@
 namespace Common {
 namespace {
 
-class Stock {
+class FreeList {
 public:
     void take(std::span<Buffer*> records) {
         const std::lock_guard guard(_mutex);
@@ -39,15 +39,15 @@ private:
     std::vector<Buffer*> _free;
 };
 
-/// A thread's own records. It has no destructor, because the thread's other objects, and static ones, may bring theirs
-/// after it has been closed; it then trades them one by one and keeps none.
-class Hand {
+/// A thread's own records. It has no destructor, because the thread's other objects, and static ones, may return theirs
+/// after it has been closed; it then passes each on to the shared list.
+class ThreadCache {
 public:
     Buffer& take() {
         if (_count == 0) {
             closeWithThread();
             const std::size_t wanted = _closed ? 1 : BufferResources::BatchSize;
-            rtc::immortal<Stock>().take(std::span(_records).first(wanted));
+            rtc::immortal<FreeList>().take(std::span(_records).first(wanted));
             _count = wanted;
         }
         return *_records[--_count];
@@ -63,16 +63,16 @@ public:
 
 private:
     void keepOnly(std::size_t kept) noexcept {
-        rtc::immortal<Stock>().giveBack(std::span(_records).subspan(kept, _count - kept));
+        rtc::immortal<FreeList>().giveBack(std::span(_records).subspan(kept, _count - kept));
         _count = kept;
     }
 
     void closeWithThread() noexcept {
         struct Closer {
-            Hand& hand;
+            ThreadCache& cache;
             ~Closer() {
-                hand._closed = true;
-                hand.keepOnly(0);
+                cache._closed = true;
+                cache.keepOnly(0);
             }
         };
         if (!_closed) {
@@ -85,22 +85,22 @@ private:
     bool _closed = false;
 };
 
-constinit thread_local Hand hand;
+constinit thread_local ThreadCache cache;
 
 } // namespace
 
 Buffer& BufferResources::take() {
-    return hand.take();
+    return cache.take();
 }
 
 void BufferResources::release(Buffer& record) noexcept {
     record.clear();
     record.references.store(1, std::memory_order_relaxed);
-    hand.put(record);
+    cache.put(record);
 }
 
 std::size_t BufferResources::recordCount() {
-    return rtc::immortal<Stock>().recordCount();
+    return rtc::immortal<FreeList>().recordCount();
 }
 
 } // namespace Common

@@ -23,16 +23,19 @@ bool ByteSequence::byteAt(int index, unsigned char& out) const noexcept {
     return true;
 }
 
+// Bytes are lent with a NUL behind them too. Adding it later could move them, from under a pointer that is in use.
+void ByteSequence::lend() const noexcept {
+    if (!std::exchange(_lentIsCurrent, true))
+        _lent = _buffer.withNul();
+}
+
 const char* ByteSequence::lendBytes(int& len, int pos) const noexcept {
     const std::lock_guard guard(_lock);
     if (pos < 0 || pos >= size()) {
         len = 0;
         return "";
     }
-    if (_lentState == Lent::Outdated) {
-        _lent = _buffer.linear();
-        _lentState = Lent::Bytes;
-    }
+    lend();
     len = size() - pos;
     return _lent.data() + pos;
 }
@@ -42,10 +45,7 @@ const char* ByteSequence::lendText(int& len) const {
     len = size();
     if (len == 0)
         return "";
-    if (_lentState != Lent::BytesAndNul) {
-        _lent = _buffer.withNul();
-        _lentState = Lent::BytesAndNul;
-    }
+    lend();
     return _lent.data();
 }
 

@@ -89,7 +89,7 @@ bool Stream::getBool(bool& out) noexcept {
 bool Stream::getStream(Stream& out, int len) {
     bool complete = true;
     out = Stream(inspect([&](const BufferRef& bytes) {
-        complete = len <= unread();
+        complete = len >= 0 && len <= unread();
         const int count = complete || len > BufferRef::CopyLimit ? std::min(len, unread()) : 0;
         if (count <= 0)
             return BufferRef();

@@ -43,7 +43,8 @@ private:
 };
 
 int toNumber(std::string_view word) {
-    return String(word).toInt(NoNumber);
+    const long long number = String(word).toLong(NoNumber);
+    return std::in_range<int>(number) ? static_cast<int>(number) : NoNumber;
 }
 
 bool readHost(Words& words, String& host) {

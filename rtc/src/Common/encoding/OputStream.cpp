@@ -1,9 +1,12 @@
 #include "Common/OputStream.h"
 
+#include "Common/Exception.h"
 #include "rtc/src/Common/encoding/Failures.h"
 #include "rtc/src/Common/encoding/OputStreamData.h"
 #include "rtc/src/Common/encoding/OputStreamJson.h"
 #include "rtc/src/Common/encoding/OputStreamXml.h"
+
+#include <cmath>
 
 namespace Common {
 
@@ -60,6 +63,12 @@ void OputStream::writeNested(const String&, const Stream&) {
 
 void OputStream::writeData(const String&, const Stream&) {
     throwNotSupported();
+}
+
+void OputStream::write(const String& name, double value) {
+    if (!std::isfinite(value))
+        throw Exception("invalid number:" + name);
+    writeLiteral(name, String(value));
 }
 
 } // namespace Common

@@ -17,6 +17,8 @@ void appendEscaped(std::string& out, std::string_view text) {
     for (const char c : beforeNul(text)) {
         if (const std::size_t found = Special.find(c); found != std::string_view::npos)
             out += Entities[found];
+        else if (static_cast<unsigned char>(c) < ' ' && c != '\t' && c != '\n' && c != '\r')
+            out += "\uFFFD"; // XML has no way to write the other control characters
         else
             out += c;
     }

@@ -46,6 +46,11 @@ Handle<NetSender> ConnectionI::getActiveSender() {
     return child ? child->getActiveSender() : _sender;
 }
 
+unsigned ConnectionI::getPairSwitches() {
+    preferredChild();
+    return _pairSwitches;
+}
+
 void ConnectionI::setTimeout(int seconds) {
     _timeout = unsigned(std::clamp(seconds, 6, INT_MAX / 1000)) * 1000;
     if (const Handle<ConnectionI> child = _pairChild)
@@ -197,9 +202,10 @@ bool ConnectionI::isPairSwitchDue(unsigned now) const {
 
 /// The pair child while it is to carry the traffic.
 Handle<ConnectionI> ConnectionI::preferredChild() {
-    if (_connected || !_pairConnected)
-        return {};
-    return _disconnected || isPairSwitchDue(getCurTicks()) ? _pairChild : nullptr;
+    const bool preferred = !_connected && _pairConnected && (_disconnected || isPairSwitchDue(getCurTicks()));
+    if (unsigned switches = _pairSwitches; switches % 2 != preferred)
+        _pairSwitches.compare_exchange_strong(switches, switches + 1);
+    return preferred ? _pairChild : nullptr;
 }
 
 void ConnectionI::probeChild() {

@@ -41,6 +41,7 @@ public:
     String getProtocol() override;
     Handle<NetSender> getSender() override { return _sender; }
     Handle<NetSender> getActiveSender() override;
+    unsigned getPairSwitches() override;
     bool isReleased() override { return _released; }
     void release() override;
     void setListener(const Handle<ConnectionListener>& listener) override;
@@ -208,6 +209,7 @@ private:
     std::atomic<bool> _pairReplied = false;
     std::atomic<bool> _pairConnected = false;
     std::atomic<unsigned> _pairConnectedTicks = 0;
+    std::atomic<unsigned> _pairSwitches = 0;
     std::map<String, Handle<ObjectServer>> _servers;
 
     Handle<RequestRouter> _adapter;

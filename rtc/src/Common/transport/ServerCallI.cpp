@@ -160,6 +160,11 @@ void ServerCallI::cmdResult(int result, const Stream& reply) {
     deliver();
 }
 
+void ServerCallI::repeatAnswer() {
+    if (_connection)
+        _connection->addReply(this);
+}
+
 void ServerCallI::deliver() {
     if (_connection)
         _connection->addReply(this);

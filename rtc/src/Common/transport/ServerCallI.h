@@ -37,6 +37,7 @@ public:
     void throwException(Outcome outcome, const Exception& failure);
     /// Answers with a reply that is complete, reason and all.
     void cmdResult(int result, const Stream& reply);
+    void repeatAnswer() override;
     /// What its connection sends, once it is answered.
     Reply reply() const { return {_callId, _result, _reply}; }
 

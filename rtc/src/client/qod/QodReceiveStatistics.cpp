@@ -46,7 +46,7 @@ bool QodReceiveStatistics::isNewest(uint16_t seq) const {
 
 /// Late means later than jitter explains: a retransmission or a probe.
 bool QodReceiveStatistics::isLate(const QodHeaderInfo& header, Ms now) const {
-    const auto tolerance = std::max<Ms>(1, static_cast<Ms>(2 * std::sqrt(static_cast<float>(_jitterQ4 / 16))));
+    const auto tolerance = std::max<Ms>(1, static_cast<Ms>(2 * std::sqrt(_jitterQ4 >> 4)));
     return now - _lastArrival > wrappingDistance(header.sendTime, _lastSendTime) + tolerance;
 }
 

@@ -58,7 +58,7 @@ TEST(Stream, TheCursorStaysOnItsByte) {
 
 TEST(Stream, AShortReadGivesTheRestOnlyWhenItWasALongOne) {
     const std::tuple<int, int, bool, int> cases[] = {
-        {150, 200, false, 150}, {50, 100, false, 0}, {50, 0, true, 0}, {50, -1, true, 0}, {150, 150, true, 150}};
+        {150, 200, false, 150}, {50, 100, false, 0}, {50, 0, true, 0}, {50, -1, false, 0}, {150, 150, true, 150}};
     for (const auto& [size, asked, complete, given] : cases) {
         Stream stream(std::string(size, 'x'));
         Stream out("old", 3);

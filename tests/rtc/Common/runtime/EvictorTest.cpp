@@ -20,6 +20,8 @@ struct Loader final : ObjectLoader, Diary {
     bool canEvict(const ObjectId& key, const Handle<ObjectServer>&) override {
         if (key.identity == "faulty")
             throw Exception("undecided");
+        if (const auto action = std::exchange(whileJudging, nullptr))
+            action();
         return yielding && key.identity != "busy";
     }
     void release(const ObjectId& key, const Handle<ObjectServer>&) override { add(encodeObjectId(key)); }
@@ -27,6 +29,7 @@ struct Loader final : ObjectLoader, Diary {
     std::atomic<int> loads = 0;
     std::atomic<bool> yielding = true;
     std::function<void()> whileLoading;
+    std::function<void()> whileJudging;
 };
 
 struct Evictors : testing::Test {
@@ -85,6 +88,15 @@ TEST_F(Evictors, LoadAServerOnceAndReleaseItInTheEnd) {
     server.stop();
     EXPECT_THAT(loader->entries(), ElementsAre("room/a", "room/upstairs/a", "room/a"));
     EXPECT_FALSE(server->createEvictor("Late", loader));
+}
+
+TEST_F(Evictors, KeepAServerThatIsLocatedWhileItIsJudgedIdle) {
+    loader->whileJudging = [this] { locate("a"); };
+    const Handle<ObjectServer> kept = locate("a");
+    locate("b");
+    pass(180s);
+    ASSERT_TRUE(releases(1));
+    EXPECT_EQ(evictor->find(ObjectId("room/a")), kept);
 }
 
 TEST_F(Evictors, DropWhatIsIdleOrInvalid) {

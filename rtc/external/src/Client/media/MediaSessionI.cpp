@@ -60,7 +60,7 @@ bool MediaSessionI::connect(const String& objectId, const String& param, const S
     Lock lock(_mutex);
     if (_closed || !_objectId.empty() || objectId.empty())
         return false;
-    logSession("connect begin:" + objectId + "-" + param);
+    logSession("connect begin:" + objectId + "-***"); // the parameter is the room's ticket
     _objectId = objectId;
     _connectParam = param;
     _connectSet = set;

@@ -33,6 +33,8 @@ ServerLink::Attempt ServerLink::nextAttempt(bool isEarly) {
         _tries = 0;
     _pending = true;
     _overtaken = false;
+    const Handle<Connection> current = _agent->getConnection();
+    _pairSwitches = current ? current->getPairSwitches() : 0;
     return {_agent, _wasConnected ? Kind::Reconnect : Kind::Connect, _tries};
 }
 
@@ -42,11 +44,15 @@ void ServerLink::succeed(const Handle<DataReceiver>& receiver) {
     if (_overtaken)
         return;
     _connection = _agent->getConnection();
-    // Datagrams stay on the poll thread, as those of the peer-to-peer path do.
-    if (_connection)
-        _connection->setDataReceiver(receiver, /*inProcessor=*/false);
-    else
+    if (!_connection) {
         ++_tries;
+        return;
+    }
+    // Datagrams stay on the poll thread, as those of the peer-to-peer path do.
+    _connection->setDataReceiver(receiver, /*inProcessor=*/false);
+    // A call that is waiting moves to TCP with the rest of the traffic.
+    if (const unsigned switches = _connection->getPairSwitches(); switches == _pairSwitches + 1 && switches % 2)
+        _pairSwitches = switches;
 }
 
 void ServerLink::fail(const String& reason) {
@@ -59,6 +65,10 @@ void ServerLink::restart() {
         connection->setDataReceiver({}, false);
     _overtaken = _pending;
     _tries = 0;
+}
+
+bool ServerLink::isLost() const {
+    return _connection && (_connection->isReleased() || _connection->getPairSwitches() != _pairSwitches);
 }
 
 bool ServerLink::hasGivenUp() const {

@@ -31,7 +31,9 @@ public:
     void restart();
 
     bool hasGivenUp() const;
-    bool isLost() const { return _connection && _connection->isReleased(); }
+    /// Also when the traffic has moved between UDP and TCP: the server takes datagrams only from the connection that
+    /// carried the last connect or reconnect.
+    bool isLost() const;
 
     const Common::Handle<Common::ObjectAgent>& agent() const { return _agent; }
     const Common::Handle<Common::Connection>& connection() const { return _connection; }
@@ -44,6 +46,8 @@ private:
     Common::Handle<Common::ObjectAgent> _agent;
     Common::Handle<Common::Connection> _connection;
     Common::String _host;
+    /// The connection's count at the time at which the call that bound it was sent.
+    unsigned _pairSwitches = 0;
     int _tries = 0;
     bool _pending = false;
     bool _overtaken = false; ///< the pending attempt began before the last restart

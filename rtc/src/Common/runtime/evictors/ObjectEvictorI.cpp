@@ -11,10 +11,10 @@ void release(ObjectLoader& loader, const ObjectId& key, const Handle<ObjectServe
     guarded("ObjectLoader::release", [&] { loader.release(key, server); });
 }
 
-template <class Line>
-void sendToBack(Line& line, typename Line::iterator turn) {
-    turn->ticks = getCurTicks();
-    line.splice(line.end(), line, turn);
+template <class LruList>
+void touch(LruList& list, typename LruList::iterator entry) {
+    entry->ticks = getCurTicks();
+    list.splice(list.end(), list, entry);
 }
 
 } // namespace
@@ -57,7 +57,8 @@ Handle<ObjectServer> ObjectEvictorI::use(const ObjectId& id) {
     const auto object = _objects.find(id);
     if (object == _objects.end())
         return nullptr;
-    sendToBack(_byLocate, object->second.locateTurn);
+    touch(_byLocate, object->second.locateEntry);
+    ++object->second.locates;
     ++_cacheMatch;
     return object->second.server;
 }
@@ -68,8 +69,9 @@ void ObjectEvictorI::insert(const ObjectId& id, const Handle<ObjectServer>& serv
     key.identity = id.identity;
     key.categories = id.categories;
     const auto object = _objects.try_emplace(std::move(key)).first;
-    const Turn turn{&object->first, getCurTicks()};
-    object->second = {server, _byLocate.insert(_byLocate.end(), turn), _byValidation.insert(_byValidation.end(), turn)};
+    const LruEntry entry{&object->first, getCurTicks()};
+    object->second = {server, _byLocate.insert(_byLocate.end(), entry),
+                      _byValidation.insert(_byValidation.end(), entry)};
     ++_cacheMismatch;
 }
 
@@ -80,13 +82,16 @@ Handle<ObjectServer> ObjectEvictorI::find(const ObjectId& id) {
 }
 
 // A verdict on one server doesn't hold for another that has been loaded in its place since.
-void ObjectEvictorI::evictIf(const ObjectId& id, const Handle<ObjectServer>& expected) {
+void ObjectEvictorI::evictIf(const ObjectId& id, const Candidate* judged) {
     std::unique_lock lock(_mutex);
     const auto object = _objects.find(id);
-    if (object == _objects.end() || (expected && object->second.server != expected))
+    if (object == _objects.end())
         return;
-    _byLocate.erase(object->second.locateTurn);
-    _byValidation.erase(object->second.validTurn);
+    const Node& node = object->second;
+    if (judged && (judged->server != node.server || (judged->locates && judged->locates != node.locates)))
+        return;
+    _byLocate.erase(object->second.locateEntry);
+    _byValidation.erase(object->second.validationEntry);
     const Objects::node_type evicted = _objects.extract(object);
     const Handle<ObjectLoader> loader = _loader;
     lock.unlock();
@@ -97,47 +102,50 @@ void ObjectEvictorI::close() {
     std::unique_lock lock(_mutex);
     const Handle<ObjectLoader> loader = std::move(_loader);
     const Objects objects = std::exchange(_objects, {});
-    const Line line = std::exchange(_byLocate, {});
+    const LruList list = std::exchange(_byLocate, {});
     _byValidation.clear();
     lock.unlock();
     if (!loader)
         return;
 
-    for (const Turn& turn : line)
-        release(*loader, *turn.key, objects.at(*turn.key).server);
+    for (const LruEntry& entry : list)
+        release(*loader, *entry.key, objects.at(*entry.key).server);
     _manager->remove(_name);
 }
 
 void ObjectEvictorI::schd() {
-    review(_byLocate, _cacheTimeout, _evictorSize, [](const Case& c) { return c.loader->canEvict(c.key, c.server); });
-    review(_byValidation, _validTimeout, SIZE_MAX, [](const Case& c) { return !c.loader->validate(c.key, c.server); });
+    review(_byLocate, _cacheTimeout, _evictorSize,
+           [](const Candidate& c) { return c.loader->canEvict(c.key, c.server); });
+    review(_byValidation, _validTimeout, SIZE_MAX,
+           [](const Candidate& c) { return !c.loader->validate(c.key, c.server); });
 }
 
-// Goes through the line once at most: a loader that lets nothing go would keep an overfull one turning for ever.
+// Goes through the list once at most: a loader that lets nothing go would keep an overfull list going round for ever.
 template <class Verdict>
-void ObjectEvictorI::review(Line& line, unsigned maxAge, size_t maxSize, Verdict mustGo) {
+void ObjectEvictorI::review(LruList& list, unsigned maxAge, size_t maxSize, Verdict mustGo) {
     std::unique_lock lock(_mutex);
-    const size_t length = line.size();
+    const size_t length = list.size();
     lock.unlock();
 
     for (size_t asked = 0; asked < length; ++asked) {
-        const std::optional<Case> due = takeDue(line, maxAge, maxSize);
+        const std::optional<Candidate> due = takeDue(list, maxAge, maxSize);
         if (!due)
             return;
         guarded("ObjectEvictorI::schd", [&] {
             if (mustGo(*due))
-                evictIf(due->key, due->server);
+                evictIf(due->key, &*due);
         });
     }
 }
 
-std::optional<ObjectEvictorI::Case> ObjectEvictorI::takeDue(Line& line, unsigned maxAge, size_t maxSize) {
+std::optional<ObjectEvictorI::Candidate> ObjectEvictorI::takeDue(LruList& list, unsigned maxAge, size_t maxSize) {
     std::lock_guard lock(_mutex);
-    if (line.empty() || (line.size() <= maxSize && getCurTicks() - line.front().ticks < maxAge))
+    if (list.empty() || (list.size() <= maxSize && getCurTicks() - list.front().ticks < maxAge))
         return std::nullopt;
-    const ObjectId& key = *line.front().key;
-    sendToBack(line, line.begin());
-    return Case{key, _objects.at(key).server, _loader};
+    const ObjectId& key = *list.front().key;
+    touch(list, list.begin());
+    const Node& node = _objects.at(key);
+    return Candidate{key, node.server, _loader, &list == &_byLocate ? std::optional(node.locates) : std::nullopt};
 }
 
 void ObjectEvictorI::updateStatistics() {

@@ -23,40 +23,43 @@ public:
     Handle<ObjectServer> find(const ObjectId& id) override;
     void evict(const ObjectId& id) override { evictIf(id, nullptr); }
 
-    /// Offers the loader the objects that are idle or too many, and has it validate those whose turn has come.
+    /// Offers the loader the objects that are idle or too many, and has it validate those that are due.
     void schd();
     void updateStatistics();
 
 private:
-    struct Turn {
+    struct LruEntry {
         const ObjectId* key; ///< in `_objects`
         unsigned ticks;
     };
-    /// The one whose last turn is longest ago first.
-    using Line = std::list<Turn>;
+    /// The least recently used entry is first.
+    using LruList = std::list<LruEntry>;
 
     struct Node {
         Handle<ObjectServer> server;
-        Line::iterator locateTurn;
-        Line::iterator validTurn;
+        LruList::iterator locateEntry;
+        LruList::iterator validationEntry;
+        unsigned locates = 0;
     };
     using Objects = std::map<ObjectId, Node>;
 
     /// An object, and whom to ask about it once the lock is released.
-    struct Case {
+    struct Candidate {
         ObjectId key;
         Handle<ObjectServer> server;
         Handle<ObjectLoader> loader;
+        /// Set for a verdict of "idle", which doesn't hold once the object has been located again.
+        std::optional<unsigned> locates;
     };
 
     Handle<ObjectServer> findOrLoad(const ObjectId& id);
     Handle<ObjectServer> use(const ObjectId& id);
     void insert(const ObjectId& id, const Handle<ObjectServer>& server);
-    void evictIf(const ObjectId& id, const Handle<ObjectServer>& expected);
+    void evictIf(const ObjectId& id, const Candidate* judged);
 
     template <class Verdict>
-    void review(Line& line, unsigned maxAge, size_t maxSize, Verdict mustGo);
-    std::optional<Case> takeDue(Line& line, unsigned maxAge, size_t maxSize);
+    void review(LruList& list, unsigned maxAge, size_t maxSize, Verdict mustGo);
+    std::optional<Candidate> takeDue(LruList& list, unsigned maxAge, size_t maxSize);
 
     const Handle<EvictorManagerI> _manager;
     const Handle<AppContext> _context;
@@ -68,8 +71,8 @@ private:
     std::mutex _mutex;
     Handle<ObjectLoader> _loader; ///< empty once it is closed
     Objects _objects;
-    Line _byLocate;
-    Line _byValidation;
+    LruList _byLocate;
+    LruList _byValidation;
     RateCounter _locates;
     long long _cacheMatch = 0;
     long long _cacheMismatch = 0;

@@ -1,5 +1,6 @@
 // Data between two clients, and between a client and a service.
 #include "Common/Net.h"
+#include "rtc/external/src/Client/FileCursor.h"
 #include "rtc/external/src/User/User.h"
 #include "tests/rtc/Channel/link/Messages.h"
 #include "tests/rtc/external/Client/media/Party.h"
@@ -80,6 +81,24 @@ TEST_F(TwoClients, TcpStepsInWhereUdpIsBlocked) {
     ASSERT_TRUE(runUntil([&] { return ann.hasPath(2) && bob.hasPath(2); }));
     EXPECT_TRUE(exchange(ann, bob));
     EXPECT_FALSE(ann.hasPath(3));
+}
+
+TEST_F(TwoClients, DatagramsGoOnWhenBlockedUdpComesBack) {
+    const auto network = ann.client->getApplication()->getNetDriver();
+    network->setConfig("NetEmulator.Udp.SendLoss", "1000");
+    connect({});
+    ASSERT_TRUE(exchange(ann, bob));
+    network->setConfig("NetEmulator.Udp.SendLoss", "0");
+    runFor(std::chrono::seconds(30));
+    EXPECT_TRUE(exchange(ann, bob));
+}
+
+TEST(FileCursor, PassesEachByteOnce) {
+    Client::FileCursor cursor;
+    String passed;
+    for (const auto& [pos, text] : {std::pair(0, "abc"), {3, "de"}, {1, "bc"}, {3, "defg"}, {7, "h"}})
+        passed += cursor.takeNew(pos, Stream(text, int(strlen(text)))).toString();
+    EXPECT_EQ(passed, "abcdefgh");
 }
 
 TEST_F(TwoClients, FileStreamsPullAndPushInOrder) {
