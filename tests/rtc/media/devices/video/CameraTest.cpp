@@ -1,0 +1,186 @@
+#include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/media/devices/video/camera/V4l2System.h"
+#include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/src/toolbox/Setting.h"
+#include "tests/rtc/media/devices/video/RecordingView.h"
+#include "tests/support/Eventually.h"
+#include "tests/support/TempDir.h"
+
+#include <gtest/gtest.h>
+#include <linux/videodev2.h>
+
+#include <atomic>
+#include <thread>
+
+namespace qivmme {
+namespace {
+
+using support::eventually;
+
+/// What ffmpeg makes of 640x480 pictures in I420.
+std::string throughFfmpeg(const std::string& pictures, const std::string& output) {
+    const support::TempDir folder;
+    support::writeFile(folder / "in", pictures);
+    const std::string command = "ffmpeg -v error -f rawvideo -pix_fmt yuv420p -s 640x480 -r 30 -i " + folder / "in" +
+                                " " + output + " " + folder / "out";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    return support::readFile(folder / "out");
+}
+
+bool shows(const RecordingView& view, std::string_view name) {
+    const auto stamps = FrameStamp::findAll(view.shown());
+    return stamps.size() == 1 && stamps[0].isOf(name);
+}
+
+/// A USB camera with one format, whose first node is that of its metadata.
+class Driver : public V4l2System {
+public:
+    Driver(uint32_t pixelFormat, std::string picture) : _pixelFormat(pixelFormat), _picture(std::move(picture)) {}
+
+    std::atomic<bool> plugged = true;
+    std::atomic<int> streaming = -1; ///< the descriptor
+    std::atomic<int> held = 0;       ///< descriptors and mappings
+
+    std::vector<std::string> nodes() override { return {"metadata", "pictures"}; }
+    int open(const std::string& path) override {
+        if (!plugged)
+            return -1;
+        ++held;
+        return path == "metadata" ? 0 : ++_lastDescriptor;
+    }
+    void close(int descriptor) override {
+        --held;
+        streaming.compare_exchange_strong(descriptor, -1);
+    }
+    void* map(int, size_t, size_t) override {
+        ++held;
+        return _picture.data();
+    }
+    void unmap(void*, size_t) override { --held; }
+    void wait(int, int) override { std::this_thread::sleep_for(std::chrono::milliseconds(10)); }
+
+    int ioctl(int descriptor, unsigned long request, void* argument) override {
+        errno = plugged ? EINVAL : ENODEV;
+        return plugged && answer(descriptor, request, argument) ? 0 : -1;
+    }
+
+private:
+    bool answer(int descriptor, unsigned long request, void* argument) {
+        switch (request) {
+        case VIDIOC_QUERYCAP:
+            static_cast<v4l2_capability*>(argument)->capabilities =
+                V4L2_CAP_STREAMING | (descriptor == 0 ? V4L2_CAP_META_CAPTURE : V4L2_CAP_VIDEO_CAPTURE);
+            return true;
+        case VIDIOC_ENUM_FRAMESIZES: {
+            auto& entry = *static_cast<v4l2_frmsizeenum*>(argument);
+            entry.type = V4L2_FRMSIZE_TYPE_DISCRETE;
+            entry.discrete = entry.index == 0 ? v4l2_frmsize_discrete{160, 120} : v4l2_frmsize_discrete{640, 480};
+            return entry.pixel_format == _pixelFormat && entry.index < 2;
+        }
+        case VIDIOC_S_FMT:
+        case VIDIOC_REQBUFS:
+            return streaming == -1;
+        case VIDIOC_STREAMON:
+            return streaming.exchange(descriptor) == -1;
+        case VIDIOC_QUERYBUF:
+        case VIDIOC_DQBUF: {
+            auto& buffer = *static_cast<v4l2_buffer*>(argument);
+            buffer.length = static_cast<uint32_t>(_picture.size());
+            buffer.bytesused = ++_fetched % 2 == 0 ? buffer.length : 100; // every other picture is cut short
+            return true;
+        }
+        default:
+            return request == VIDIOC_QBUF;
+        }
+    }
+
+    const uint32_t _pixelFormat;
+    std::string _picture;
+    std::atomic<int> _lastDescriptor = 0;
+    std::atomic<int> _fetched = 0;
+};
+
+std::shared_ptr<Driver> plugIn(uint32_t pixelFormat, const std::string& ffmpegFormat) {
+    const I420Frame picture = Portrait("webcam", 640, 480).frameAt(0);
+    auto driver =
+        std::make_shared<Driver>(pixelFormat, throughFfmpeg(std::string(rtc::asText(picture.bytes())), ffmpegFormat));
+    V4l2System::replace(driver);
+    rtc::setSetting("media.camera", "");
+    return driver;
+}
+
+TEST(Camera, DeliversEachPixelFormatAtTheNearestSize) {
+    const std::pair<uint32_t, std::string> formats[] = {{V4L2_PIX_FMT_YUYV, "-f rawvideo -pix_fmt yuyv422"},
+                                                        {V4L2_PIX_FMT_YUV420, "-f rawvideo"},
+                                                        {V4L2_PIX_FMT_MJPEG, "-f mjpeg -pix_fmt yuvj420p"}};
+    for (const auto& [pixelFormat, ffmpegFormat] : formats) {
+        const auto driver = plugIn(pixelFormat, ffmpegFormat);
+        const RecordingView view(MdlVideoFrontCamera);
+        ASSERT_EQ(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 800, 600, 30), 0);
+        EXPECT_TRUE(eventually([&] { return shows(view, "webcam"); })) << ffmpegFormat;
+        Mdl_VideoCaptureStop(MdlVideoFrontCamera);
+        EXPECT_EQ(view.shown().width(), 640);
+        EXPECT_EQ(driver->held, 0);
+    }
+}
+
+TEST(Camera, OneDeviceIsFrontAndBackAndReturnsAfterBeingPulledOut) {
+    const auto driver = plugIn(V4L2_PIX_FMT_YUV420, "-f rawvideo");
+    ASSERT_EQ(Mdl_VideoCameras().size(), 2U);
+    RecordingView front(MdlVideoFrontCamera), back(MdlVideoBackCamera);
+    ASSERT_EQ(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 640, 480, 30), 0);
+    ASSERT_EQ(Mdl_VideoCaptureStart(MdlVideoBackCamera, 640, 480, 30), 0);
+    ASSERT_TRUE(eventually([&] { return front.shown().mirrored && back.shown().backCamera; }));
+    Mdl_VideoCaptureStop(MdlVideoFrontCamera);
+
+    driver->plugged = false;
+    ASSERT_TRUE(eventually([&] { return driver->held == 0; }));
+    EXPECT_TRUE(Mdl_VideoCameras().empty());
+    EXPECT_NE(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 640, 480, 30), 0);
+    front.clearFrame();
+    back.clearFrame();
+
+    driver->plugged = true;
+    EXPECT_TRUE(eventually([&] { return shows(back, "webcam"); }));
+    Mdl_VideoCaptureStop(MdlVideoBackCamera);
+    EXPECT_FALSE(front.shown());
+    EXPECT_EQ(driver->held, 0);
+}
+
+TEST(TestCamera, StampsItsNameAndTheTime) {
+    rtc::setSetting("media.camera", "test:林晓");
+    const RecordingView view(MdlVideoFrontCamera);
+    const FrameStamp before = FrameStamp::now("");
+    ASSERT_EQ(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 1280, 720, 30), 0);
+    ASSERT_TRUE(eventually([&] { return shows(view, "林晓"); }));
+    Mdl_VideoCaptureStop(MdlVideoFrontCamera);
+
+    const FrameStamp stamp = FrameStamp::findAll(view.shown()).at(0);
+    EXPECT_FALSE(stamp.isOf("林"));
+    const int age = stamp.ageMs();
+    EXPECT_LE(age, before.ageMs());
+}
+
+TEST(FrameStamp, SurvivesCompositionScalingAndCoding) {
+    const Portrait large("large", 640, 480), small("small", 640, 480);
+    std::string pictures;
+    std::vector<std::vector<FrameStamp>> stamps;
+    for (int index = 0; index < 20; ++index) {
+        I420Frame frame = large.frameAt(index / 30.0);
+        const I420Frame tile = small.frameAt(index / 30.0);
+        stamps.push_back({FrameStamp::findAll(frame).at(0), FrameStamp::findAll(tile).at(0)});
+        frame.paste(tile.filling(160, 90), 470, 330);
+        pictures += rtc::asText(frame.bytes());
+    }
+    const std::string decoded =
+        throughFfmpeg(pictures, "-c:v libx264 -qp 38 -f h264 - | ffmpeg -v error -f h264 -i - -f rawvideo");
+    ASSERT_EQ(decoded.size(), pictures.size());
+    const size_t size = decoded.size() / stamps.size();
+    for (size_t index = 0; index < stamps.size(); ++index) {
+        const auto frame = I420Frame::copyOf(rtc::asBytes(decoded).subspan(index * size, size), 640, 480);
+        EXPECT_EQ(FrameStamp::findAll(frame), stamps[index]) << index;
+    }
+}
+
+} // namespace
+} // namespace qivmme
