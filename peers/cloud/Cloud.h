@@ -25,7 +25,7 @@ public:
 
     struct Options {
         int routers = 1;
-        /// Of every endpoint, with its flags: "tcp", "stcp", "udp" ...
+        /// The protocol and flags of every endpoint: "tcp", "stcp", "udp" ...
         Common::String protocol = "sudp -pt";
         /// Handed to every client, besides "DomainId", "AppId" and "UserEntry".
         Common::StrStrMap configs = {};
@@ -34,7 +34,7 @@ public:
     /// Throws std::runtime_error when it can't listen.
     Cloud() : Cloud(Options()) {}
     explicit Cloud(const Options& options);
-    /// Like the end of any application, this switches the process's framework log off.
+    /// Shuts the cloud's application down.
     ~Cloud();
 
     /// What a client is created with: "AccessEntry:sudp -h 127.0.0.1 -p <port> ...".
@@ -55,11 +55,11 @@ public:
 
     // Accounts
 
-    /// As the user entry would. Returns the user id; empty when the name is taken.
+    /// Creates an account, as the user entry would. Returns the user id; empty when the name is taken.
     Common::String createAccount(const Common::String& userName, const Common::String& password);
     /// Whether one of its sessions has a login connection.
     bool isOnline(const Common::String& account) const;
-    /// What its newest session has logged in with or published last.
+    /// The properties that the account's newest session has last sent.
     Common::StrStrMap clientProperties(const Common::String& account) const;
 
     // Towards a client: these reach the account's newest session.
@@ -86,7 +86,7 @@ public:
     void behave();
     /// Sends the answers that are held or delayed, and tells how many there were.
     int release();
-    /// How many have arrived, served or not. One that is counted has been dealt with.
+    /// How many calls of the operation have arrived and been served or refused.
     int calls(const Common::String& operation) const;
 
     /// A router that is stopped closes its connections and every new one. It keeps its port, and the sessions last.
@@ -94,7 +94,7 @@ public:
     void startRouter(int index = 0);
     /// Closes the connections of all routers, which go on serving.
     void dropConnections();
-    /// Makes every token worthless; the sessions last.
+    /// Invalidates every token, but keeps the sessions.
     void expireTokens();
     /// Whether the clients are asked every 30 seconds if they are alive, as they are from the start.
     void setCheckingAlive(bool checking);

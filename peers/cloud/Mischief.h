@@ -9,7 +9,7 @@
 
 namespace peers {
 
-/// Stands between a request and its server: counts it, and gets it wrong if told to.
+/// Fault injection between a request and its server. It also counts the requests.
 class Mischief final : public Common::AppScheduler {
 public:
     using Call = Common::Handle<Common::ServerCall>;

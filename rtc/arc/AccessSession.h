@@ -36,7 +36,7 @@ public:
     explicit AccessSession(Settings settings) : _settings(std::move(settings)) {}
     void close();
 
-    /// Never empty, and harmless after `close`.
+    /// The handle is never empty. After `close` the client's operations do nothing.
     const Common::Handle<Client::Client>& client() const { return _client; }
     ARC_AC_STATE state() const { return _state; }
     /// Empty while unknown. Once known, they outlast the login, up to the next sign-in.

@@ -49,7 +49,7 @@ struct ARC_AC_PROVISION {
 };
 
 inline constexpr ZOS_EVNT<ARC_AC_STATE_CHANGE> kArcAcEvntStateChanged{"kArcAcEvntStateChanged"};
-/// An access entry that doesn't answer is tried again and again, and told of only every fifth time.
+/// An access entry that doesn't answer is tried again and again, and only every fifth failure is published.
 inline constexpr ZOS_EVNT<ARC_AC_PROVISION> kArcAcEvntDidProvision{"kArcAcEvntDidProvision"};
 
 /// Makes the client, which provisions itself at once. Succeeds when a session is open already.
@@ -85,7 +85,7 @@ int Arc_AcSetDevInfo(const rtc::Json& info);
 int Arc_AcNetChanged(bool available);
 /// Asks for relayed requests, and cuts short the wait for the next attempt to sign in.
 int Arc_AcRefresh();
-/// While not awake, the client does everything more rarely.
+/// While it is not awake, the client lengthens its polling and keep-alive intervals.
 int Arc_AcWakeup(bool awake);
 
 /// Drops every UDP send, so that only TCP endpoints are of use.

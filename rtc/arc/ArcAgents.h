@@ -43,11 +43,11 @@ inline constexpr ARC_SERVICE<rtc::Message::MessageAgent> ArcMessage{6};
 /// Needs the room's agent name.
 inline constexpr ARC_SERVICE<VYX::VYXIAgent> ArcRoom{7};
 inline constexpr ARC_SERVICE<UserStorage::UserStoragePubAgent> ArcUserStorage{8};
-/// That of the user who has signed in.
+/// Reaches the group of the user who has signed in.
 inline constexpr ARC_SERVICE<Group::GroupAgent> ArcGroup{9};
 inline constexpr ARC_SERVICE<Status::StatusEntryAgent> ArcStatus{10};
 
-/// Takes the agent off the client's list. An ARC_AGENT does this when it goes.
+/// Takes the agent off the client's list. An ARC_AGENT does this in its destructor.
 void Arc_AcPutAgent(uint32_t id, const Common::Agent& agent);
 
 namespace rtc::arc {
@@ -65,7 +65,7 @@ struct PutAgent {
 
 } // namespace rtc::arc
 
-/// It may go on any thread, and after the session.
+/// It may be destroyed on any thread, and after the session has closed.
 template <class Agent>
 using ARC_AGENT = std::unique_ptr<const Agent, rtc::arc::PutAgent>;
 

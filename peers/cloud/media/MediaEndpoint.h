@@ -53,10 +53,10 @@ protected:
     virtual bool admits(const Common::String& /*param*/) { return true; }
     /// With the lock held.
     virtual void onWayChanged(Way, bool /*isUp*/) {}
-    /// Once, when the client has first connected.
+    /// Called once, when the client has first connected.
     virtual void onConnected() {}
     virtual void onSchedule() {}
-    /// Once.
+    /// Called once, when the endpoint closes.
     virtual void onClosed() = 0;
 
 private:

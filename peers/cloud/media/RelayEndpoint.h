@@ -4,7 +4,7 @@
 
 namespace peers {
 
-/// One of two endpoints that pass datagrams and peer-to-peer offers on to each other's client. It ends no path: the
+/// One of two endpoints that pass datagrams and peer-to-peer offers on to each other's client. It only relays: the
 /// two clients' selectors talk to each other, as they must when path 3 runs past the cloud.
 class RelayEndpoint final : public MediaEndpoint, public Common::DataReceiver {
 public:

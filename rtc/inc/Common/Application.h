@@ -20,7 +20,8 @@ class TextDispatcher;
 class TextSender;
 struct ObjectId;
 
-/// Lives by the application's rhythm. No lock of the framework's data is held while it is called.
+/// Gets the application's life-cycle events and periodic ticks. No lock of the framework's data is held while it is
+/// called.
 class AppScheduler : public virtual Shared {
 public:
     /// When the application activates, or at once when it is added to an active one. False fails the activation.
@@ -80,13 +81,13 @@ public:
     virtual Handle<ReplicaManager> openReplica(const Handle<ReplicaListener>& listener, bool direct) = 0;
     /// For a change of network: the next calls open new ones.
     virtual void closeConnections() = 0;
-    /// Draws a new identity for the "__magic" by which servers recognise a repeated request.
+    /// Generates a new random prefix for the request id "__magic", by which servers recognise a repeated request.
     virtual void setCallMagic(const String& seed) = 0;
     virtual Handle<NetDriver> getNetDriver() = 0;
 
     /// An empty value removes the key. A value that is asked for is written only when the result is true.
     virtual void setConfig(const String& key, const String& value) = 0;
-    /// The very key, as it was set, else from the configuration file.
+    /// Looks up exactly this key: first among those that were set, then in the configuration file.
     virtual bool getConfig(const String& key, String& value) = 0;
     virtual bool getConfigAsInt(const String& key, int& value) = 0;
     /// How settings are found: `key` from the configuration server, else behind the application's full name, its name,

@@ -4,14 +4,14 @@
 
 namespace Common {
 
-/// What a BufferRef counts itself in: a block of bytes, or a record that lists several.
+/// The reference-counted storage behind a BufferRef: a block of bytes, or a record that lists several.
 struct BufferStorage {
     bool hasOneOwner() const noexcept { return references.load(std::memory_order_acquire) == 1; }
 
     std::atomic<int> references = 1;
 };
 
-/// The bytes follow it in the same allocation. Those between `_head` and `_tail` are some range's, and never change
+/// The bytes follow it in the same allocation. Those between `_head` and `_tail` belong to some range, and never change
 /// while the block is shared; the room on either side goes to the first range that claims it.
 class BufferBlock : public BufferStorage {
 public:

@@ -55,7 +55,7 @@ public:
 
     int size() const noexcept { return _size.load(std::memory_order_relaxed); }
 
-    // These join a chain: once, into a copy that its Buffer keeps beside the pieces.
+    // These operations need contiguous bytes. A chain is copied into one block once, and its Buffer caches that copy.
 
     const char* data() const noexcept { return isRange() ? rangeData() : _storage ? joined().rangeData() : ""; }
     std::string_view view() const noexcept { return {data(), static_cast<std::size_t>(size())}; }
@@ -64,7 +64,7 @@ public:
     /// One range with a NUL behind the bytes, which counts in its size.
     BufferRef withNul() const;
 
-    // These don't. A `pos` and `len` must lie inside, unless said otherwise.
+    // These operations work on a chain without copying it. A `pos` and `len` must lie inside, unless said otherwise.
 
     /// The ranges in order; none is empty.
     std::span<const BufferRef> pieces() const noexcept {
@@ -126,7 +126,7 @@ public:
     void linearize() { *this = linear(); }
 
 private:
-    /// The offset of an empty one and of a chain, so that one test tells the common case.
+    /// Marks an empty BufferRef and a chain, so that one comparison recognises a single range.
     static constexpr int NoRange = -1;
 
     explicit BufferRef(Buffer& record) noexcept;
@@ -147,13 +147,13 @@ private:
         }
     }
 
-    // One range. Room is claimed, or made by a move, and then extended into.
+    // Growing a single range: it claims the free room beside it in its block, or else moves to a larger block.
 
     BufferBlock& block() const noexcept { return static_cast<BufferBlock&>(*_storage); }
     char* rangeData() const noexcept { return block().bytes() + _offset; }
     bool claimTail(int len) noexcept { return isRange() && block().claimBehind(_offset + size(), len); }
     bool claimHead(int len) noexcept { return isRange() && block().claimBefore(_offset, len); }
-    /// Gives the old range.
+    /// Copies the bytes to a new block with room behind them. The result keeps the old block alive for the caller.
     BufferRef moveForTail(int len, std::size_t spare);
     void moveForHead(int len);
     char* extendTail(int len) noexcept {

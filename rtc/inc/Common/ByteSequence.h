@@ -9,7 +9,7 @@
 namespace Common {
 
 /// What String and Stream have in common: bytes that are cheap to copy, behind a spin lock. Several threads may read,
-/// copy and change one object at once. The exceptions: the three views, and being moved from.
+/// copy and change one object at once. That doesn't hold for `view`, `peek` and `contents`, nor for moving from it.
 class ByteSequence {
 public:
     int size() const noexcept { return _buffer.size(); }
@@ -26,7 +26,7 @@ public:
             return {};
         return {_buffer.peek(pos, len, scratch.data()), static_cast<std::size_t>(len)};
     }
-    /// The bytes as they lie.
+    /// The underlying buffer, which may be a chain of pieces.
     const BufferRef& contents() const noexcept { return _buffer; }
 
     BufferRef buffer() const noexcept {
@@ -69,7 +69,7 @@ protected:
 
     bool byteAt(int index, unsigned char& out) const noexcept;
 
-    /// What these two point at outlives changes of this object, up to the next call of either that follows a change.
+    /// The returned pointer stays valid when this object changes, until either function is called again after a change.
     const char* lendBytes(int& len, int pos) const noexcept;
     const char* lendText(int& len) const;
 

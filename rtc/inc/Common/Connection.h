@@ -24,7 +24,7 @@ public:
 };
 
 /// Takes the raw data that travels on a connection beside its calls, in the order of arrival.
-/// Whoever overrides one form keeps the other in sight with `using DataReceiver::onRecvData;`.
+/// A class that overrides one overload unhides the other with `using DataReceiver::onRecvData;`.
 class DataReceiver : public virtual Shared {
 public:
     virtual void onRecvData(const Handle<Connection>&, const Stream&) {}
@@ -37,7 +37,7 @@ public:
 /// The way to one peer, for calls in both directions and for raw data. Any thread may use it.
 class Connection : public virtual Shared {
 public:
-    /// What a sender of one's own must hand its received bytes to.
+    /// A custom NetSender passes the bytes that it receives to this receiver.
     virtual Handle<NetReceiver> getNetReceiver() = 0;
 
     /// An agent whose calls all go over this connection; empty for an id that is invalid.

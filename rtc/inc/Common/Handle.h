@@ -149,7 +149,7 @@ Handle<T> makeHandle(Arguments&&... arguments) {
 /// Keeps the object alive for at least five more seconds. It destroys nothing, so any lock may be held.
 void delayRelease(Handle<Shared> object);
 
-/// Lets go of the parked objects that are due. Call it with no lock held: their destructors run here.
+/// Releases the objects whose delay has run out. Call it with no lock held: their destructors run here.
 void flushDelayRelease();
 
 } // namespace Common

@@ -59,11 +59,11 @@ private:
 /// Stands in for the sender of a closed connection.
 class DummySender final : public NetSender {};
 
-/// Hears what happens on a sender. It is called on the driver's poll thread (datagrams that the emulator held back: on
-/// its schedule thread) with no lock of the driver held, possibly before `listen` or `connect` has returned. While it
-/// runs no other socket is served, so it must not block.
+/// Gets a sender's data and state changes. It is called on the driver's poll thread (datagrams that the emulator held
+/// back: on its schedule thread) with no lock of the driver held, possibly before `listen` or `connect` has returned.
+/// While it runs no other socket is served, so it must not block.
 ///
-/// Whoever overrides one form of `recvData` keeps the other in sight with `using NetReceiver::recvData;`.
+/// A class that overrides one overload of `recvData` unhides the other with `using NetReceiver::recvData;`.
 class NetReceiver : public virtual Shared {
 public:
     /// One datagram, or the next piece of a TCP stream. The bytes are valid during the call only.

@@ -13,7 +13,7 @@ struct ObjectId {
     EndpointVec endpoints;
 
     ObjectId() = default;
-    /// As decodeObjectId(), without its verdict.
+    /// Parses as decodeObjectId() does, but doesn't report a failure.
     explicit ObjectId(const String& text);
 
     bool operator==(const ObjectId&) const = default;

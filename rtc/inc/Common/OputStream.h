@@ -60,7 +60,7 @@ public:
 protected:
     /// Adds `len` bytes and tells where to write them.
     virtual char* extend(int len);
-    /// Long ones are shared.
+    /// A long range is shared instead of copied.
     virtual void append(const BufferRef& bytes);
     virtual void writeLiteral(const String& name, const String& literal);
     virtual void writeText(const String& name, const String& value);

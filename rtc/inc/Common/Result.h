@@ -37,7 +37,7 @@ constexpr bool asksToTryElsewhere(int result) {
 }
 
 /// Takes the result of an asynchronous call: exactly once, with no lock of the framework held, on a processor thread
-/// unless the call could not even be started. What it throws is swallowed.
+/// unless the call could not even be started. What it throws is logged.
 class AgentAsync : public virtual Shared {
 public:
     virtual void cmdResult(int result, const Handle<IputStream>& reply, const Handle<Shared>& userData) = 0;
@@ -62,7 +62,7 @@ Exception decodeFailure(const Handle<IputStream>& reply);
 
 /// Throws the failure that the result stands for, if it does; otherwise returns it.
 int checkResult(int result, const Handle<IputStream>& reply);
-/// Hands a result to a completion on this thread, and swallows what that throws. A reply that can't be opened becomes
+/// Hands a result to a completion on this thread, and logs what that throws. A reply that can't be opened becomes
 /// a failure.
 void tellResult(AgentAsync& async, int result, const Stream& reply, const Handle<Shared>& userData) noexcept;
 /// Hands a failure to a completion, if there is one, at once and on this thread.
@@ -72,7 +72,7 @@ void callAsyncException(const Handle<AgentAsync>& async, const Exception& failur
 String getLastReason();
 void setLastReason(const String& reason);
 void setExceptionReason(const Exception& failure);
-/// Takes the reason at the end of a reply, which may be missing, for the last one.
+/// Reads the optional reason at the end of a reply, and makes it this thread's last reason.
 void readReason(const Handle<IputStream>& reply);
 
 } // namespace Common

@@ -4,7 +4,7 @@
 
 namespace Common {
 
-/// One turn of waiting for a lock that is held for a few instructions only. It doesn't count as blocking
+/// One back-off step while spinning on a lock that is held for a few instructions only. It doesn't count as blocking
 /// (Thread::onBlocked), since that hook needs handles and strings itself.
 void spinWait(int turn) noexcept;
 

@@ -86,7 +86,8 @@ public:
     bool getShort(short& out) noexcept { return getNumber(out); }
     bool getInt(int& out) noexcept { return getNumber(out); }
     bool getLong(long long& out) noexcept { return getNumber(out); }
-    /// False when too few bytes remain; `out` is then empty, or for a `len` above 128 holds those that were left.
+    /// False for a negative `len` and when too few bytes remain; `out` is then empty, or for a `len` above 128 holds
+    /// those that were left.
     bool getStream(Stream& out, int len);
 
 private:

@@ -26,7 +26,7 @@ public:
         return true;
     }
 
-    /// By another thread than the owner, it is only reported.
+    /// An unlock by a thread that is not the owner is logged and ignored.
     void unlock();
 
     /// Lets go of every level and tells how many there were; by another thread than the owner, it is reported and 0.

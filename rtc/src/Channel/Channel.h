@@ -44,11 +44,11 @@ public:
     /// Does all that is due. While it is running already, that run does the work and this one returns at once.
     void run();
 
-    /// For good; the listener hears nothing more.
+    /// Closes the channel for good; the listener is not called again.
     void close();
     bool isClosed() const { return _closed; }
 
-    /// A run() that returned at once has not been made up for yet.
+    /// Whether a nested run() has left work that is still to be done.
     bool wantsRun() const { return _runAgain; }
     /// Arrived packets wait for their acknowledgement.
     bool owesAck() const { return _recv.hasUnacknowledged(); }

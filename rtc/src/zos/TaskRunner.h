@@ -9,7 +9,7 @@
 
 namespace rtc {
 
-/// One task: its line of waiting work, served one piece per turn of a loop, the main queue or a thread's own.
+/// One task: a queue of work, of which one item runs in each turn of the main loop or of the task's own thread.
 class TaskRunner : public std::enable_shared_from_this<TaskRunner> {
 public:
     using Work = MainQueue::Work;
@@ -21,7 +21,7 @@ public:
     const ZOS_TASK& definition() const { return _definition; }
     const std::shared_ptr<std::recursive_mutex>& moduleMutex() const { return _moduleMutex; }
 
-    /// Work is taken from the start, but none runs before this.
+    /// Starts running work. Work that was posted earlier has been queued.
     void open();
     /// Afterwards nothing runs, but for the work that called it. False, at once, for all but the first call.
     bool close();

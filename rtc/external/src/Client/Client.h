@@ -40,7 +40,7 @@ enum Reason : int {
 /// Called on the framework's threads, or inside `refresh` and what implies it, with no lock of the client held.
 class ClientListener : public virtual Common::Shared {
 public:
-    /// Told by the 50 ms tick, so a status that lasts less long may be missed.
+    /// The status is polled every 50 ms, so one that lasts less long may not be reported.
     virtual void onStatusChanged(int /*status*/, int /*reason*/) {}
     /// `result` is a Reason.
     virtual void onGetConfigsResult(bool /*ok*/, int /*result*/) {}
@@ -82,7 +82,7 @@ public:
     /// Properties travel with a login and are published when they change. "ClientId" names this installation instead.
     virtual void setClientProperty(const Common::String& name, const Common::String& value) = 0;
     virtual void setClientPropertys(const Common::StrStrMap& properties) = 0;
-    /// The next stored message to read.
+    /// Sets the position of the next offline message to read.
     virtual void setOfflineMessagePos(long long position) = 0;
     /// How long the cloud may give no sign of life before the client logs in again: 60 to 600 seconds.
     virtual void setKeepAlivePeriod(int seconds) = 0;
@@ -92,7 +92,7 @@ public:
     virtual void setClientBackground(bool background) = 0;
     virtual void onNotification_end(long long position) = 0;
 
-    /// Provisions anew; the first time needs no asking.
+    /// Fetches the provisioning again. The first fetch starts by itself.
     virtual void startGetConfigs() = 0;
     virtual Common::String getDomainName() = 0;
     virtual Common::String getConfig(const Common::String& name) = 0;
@@ -112,7 +112,7 @@ public:
     /// Asks for relayed requests although none was announced, and refreshes.
     virtual bool checkRequests() = 0;
     /// Ends the client, and waits until its own application has shut down, unless it is called from a call-back
-    /// of the framework. Hold no lock that a call-back takes. Afterwards every operation is harmless.
+    /// of the framework. Hold no lock that a call-back takes. Afterwards every operation does nothing or fails.
     virtual void close() = 0;
 
     virtual int getStatus(int& reason) = 0;

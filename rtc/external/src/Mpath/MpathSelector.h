@@ -16,15 +16,16 @@ public:
     virtual void onRecvPacket(int path, unsigned char index, const Common::Stream& data) = 0;
 };
 
-/// Sends each datagram over the best of up to four paths to one peer, whose own selector reports how they fare.
+/// Sends each datagram over the best of up to four paths to one peer, whose own selector reports their delay and loss.
 /// Made by an MpathDriver. Any thread may use it. It holds its listener until it is closed.
 class MpathSelector final : public virtual Common::Shared {
 public:
     /// The largest datagram; one above 1459 bytes travels in two halves.
     static constexpr int MaxDataSize = 2918;
 
-    /// The flags say which side makes up for the crossing of paths 1 and 2 (Report::swapCrossingPaths). A client sets
-    /// both and swaps when it reads; a server that is the other end sets only `writeSwap`, to cancel that out.
+    /// What one client sends on path 1 reaches the other on path 2 and vice versa, so one side swaps their reports. A
+    /// client sets both and swaps when it reads; a server that is the other end sets only `writeSwap`, to cancel that
+    /// out.
     MpathSelector(Common::Handle<MpathListener> listener, bool readSwap, bool writeSwap);
 
     /// An existing path starts its counts afresh. Both are false for a number outside 0 to 3, and once closed.

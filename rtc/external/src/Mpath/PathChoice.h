@@ -20,8 +20,8 @@ public:
     };
     using Candidates = std::array<Candidate, PathCount>;
 
-    /// Turns to the best path: the smaller its lead, the longer it must have led. True when the first path has been
-    /// confirmed or replaced in a way that belongs in the record.
+    /// Switches to the path with the best score. The smaller its lead, the longer it must have held it. True when the
+    /// first path has been confirmed or replaced in a way that belongs in the record.
     bool evaluate(const Candidates& candidates, bool smooth, unsigned now);
     void clear() { _first = _second = NoPath; }
 

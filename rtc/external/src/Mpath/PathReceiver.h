@@ -50,7 +50,7 @@ private:
     unsigned _highest = 0;
     std::unordered_map<unsigned, Half> _halves; // by sequence number, all inside the window
 
-    // The two clocks at the moment of the quickest packet.
+    // The sender's and our clock at the packet with the shortest transit time.
     unsigned _localReference = 0;
     unsigned _remoteReference = 0;
 

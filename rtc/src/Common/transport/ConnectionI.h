@@ -51,7 +51,7 @@ public:
 
     /// False when it is released. Otherwise the call gets one result, which may be before this returns.
     bool addCall(const Handle<OutgoingCall>& call, bool urgent);
-    /// Has the reply of an answered call sent.
+    /// Queues the reply of an answered call for sending.
     void addReply(Handle<EventBase> serverCall);
     /// Whether a reply has come, here or on the pair child, since a request last could not be sent.
     bool hasReplied() const { return _replied || _pairReplied; }
@@ -71,7 +71,7 @@ public:
     unsigned silentMs() const;
     /// Closes it when it has been silent for its time-out, waits for no reply, and no pair parent needs it.
     bool closeIfIdle();
-    /// Has it look after its time-outs and its peer, if anything is due.
+    /// Queues a check of its time-outs and keep-alives, if one is due.
     void requestCheck();
 
     const Type type;
@@ -79,7 +79,7 @@ public:
 protected:
     ConnectionI(const Handle<ConnectionManagerI>& manager, Type type, bool secure, int zipThreshold);
 
-    /// What the transport's socket side has for its event side.
+    /// Input that the poll thread has received and the connection's events have yet to process.
     struct EventRecvDataI final : EventBase {
         EventRecvDataI(Backlog& backlog, Stream bytes, unsigned run)
             : EventBase(RecvData), data(std::move(bytes)), run(run), share(backlog, size_t(data.size())) {}
@@ -136,7 +136,7 @@ protected:
 
 private:
     enum class Ending { Release, RemoteRelease, Close };
-    /// What the connection and its pair child together come to.
+    /// Whether the peer can be reached, over this connection or its pair child.
     enum class Reach { Connecting, Up, Lost };
 
     // Life and pair

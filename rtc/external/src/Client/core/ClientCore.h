@@ -17,7 +17,8 @@ using Common::Handle, Common::IputStream, Common::ObjectAgent, Common::Stream, C
 /// whatever runs foreign code (sending a call, answering one, telling a listener) to `afterUnlock`.
 class ClientCore : public Common::AgentListener {
 public:
-    /// Holds the client's lock, which is not recursive. When it goes, it does what was left to `afterUnlock`, in order.
+    /// Holds the client's lock, which is not recursive. Its destructor unlocks and then runs the deferred actions in
+    /// order.
     class Lock {
     public:
         explicit Lock(ClientCore& core) : _core(core) { _core._mutex.lock(); }
@@ -29,14 +30,14 @@ public:
         ClientCore& _core;
     };
 
-    /// What `action` holds is let go without the lock, too.
+    /// Defers `action` until the lock is released. What it captures is destroyed outside the lock too.
     void afterUnlock(std::function<void()> action) { _actions.push_back(std::move(action)); }
     /// Leaves a call of the listener, if there is one, to `afterUnlock`.
     void tellListener(std::function<void(ClientListener&)> tell);
     /// Empties `connection`, and releases what it held after the lock.
     void release(Handle<Common::Connection>& connection);
 
-    /// An agent for one of the cloud's front doors, which gives up early and has connections of its own. Empty for an
+    /// An agent for the access entry or a router, with a short time-out and connections of its own. Empty for an
     /// invalid id.
     Handle<ObjectAgent> createDirectAgent(const String& objectId) const;
 

@@ -13,7 +13,7 @@ struct Reign {
     bool operator==(const Reign&) const = default;
 };
 
-/// What a member tells the others of itself.
+/// The status that a member reports to the others.
 struct ReplicaReport {
     Reign reign;
     bool synced = false;
@@ -56,7 +56,8 @@ public:
 
     /// After `Canvass` the caller asks all others for their votes, and then casts this member's own.
     Task step(const Group& group);
-    /// A verdict is to be told to all others. There is none before the member's own vote, so none overtakes a question.
+    /// The caller announces a verdict to all other members. None is reached before this member's own vote, which it
+    /// casts after sending its vote requests; so no member gets the result before the request.
     Verdict countVote(int term, int voter, bool inFavour, const Group& group);
 
     // Each is false when it doesn't fit the phase.
