@@ -45,7 +45,7 @@ int Mvc_RtpSetBreakTimeLen(uint32_t seconds);
 int Mvc_IndicateAudioLevel(MVC_STREAM_ID id, bool enable, bool inRtp, uint8_t extensionId);
 /// Has a stream with sockets of its own imitate a bad network.
 int Mvc_TptSetLimit(MVC_STREAM_ID id, uint32_t delayMs, uint32_t jitterMs, uint32_t lossPercent, uint32_t bandwidthBps,
-                    uint32_t fifth, uint32_t bufferLength, uint32_t seventh);
+                    uint32_t outOfOrderPercent, uint32_t bufferLength, uint32_t unused);
 
 /// A stream has the encryption layers 0 to 2. A packet is encrypted by the enabled ones from 2 down, and decrypted
 /// from 0 up. Hooks run like a send callback, or inside Mvc_TptRecvData.
