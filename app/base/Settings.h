@@ -17,6 +17,10 @@ public:
     static constexpr auto WeChatAppSecret = "wechat.app_secret";
     static constexpr auto WeiboAppKey = "weibo.app_key";
     static constexpr auto WeiboRedirectUri = "weibo.redirect_uri";
+    /// In place of the address of WeChat's open platform.
+    static constexpr auto WeChatApiUrl = "wechat.api_url";
+    /// The address of a program that plays the WeChat and Weibo apps; see `RelayedClients`.
+    static constexpr auto SocialClientsUrl = "social.clients_url";
     static constexpr auto PushApiKey = "push.api_key";
     static constexpr auto AnalyticsAppKey = "analytics.app_key";
 

@@ -13,7 +13,7 @@ QString percentEncoded(const QString& text) {
 }
 
 QString maskedUrl(const QUrl& url) {
-    static const QRegularExpression secret(R"(([?&#](?:\w*token|secret|code)=)[^&]*)");
+    static const QRegularExpression secret(R"(([?&#](?:\w*token|secret|code|openid)=)[^&]*)");
     return url.adjusted(QUrl::RemoveUserInfo).toString(QUrl::FullyEncoded).replace(secret, R"(\1***)");
 }
 

@@ -67,6 +67,12 @@ public:
     Property<Refs<Job>> jobs;
     Property<Refs<Education>> educations;
 
+    bool isApprovedHost() const { return userType().toInt() == 1 && sellerSuspend().toInt() == 1; }
+    /// The id by which the person's page is opened: lists give it under one key, profiles under the other.
+    QString personId() const { return toUserId().isEmpty() ? userId() : toUserId(); }
+    /// The line under the name: a host's identity, and anyone else's words about themselves.
+    QString tagline() const { return isApprovedHost() ? idInfo() : aboutMe(); }
+
     /// The `sexType` that leaves the sex as it is.
     static constexpr int SexUnchanged = 2;
 

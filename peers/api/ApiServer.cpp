@@ -2,6 +2,7 @@
 
 #include "peers/api/HttpListener.h"
 #include "peers/api/Service.h"
+#include "peers/api/store/Lifecycle.h"
 
 #include <condition_variable>
 #include <map>
@@ -81,6 +82,10 @@ QUrl ApiServer::baseUrl() const {
     return QUrl(_parts->listener.baseUrl());
 }
 
+QUrl ApiServer::socialUrl() const {
+    return baseUrl().resolved(QUrl(SocialStandIn::Root));
+}
+
 QString ApiServer::lastSmsCode(const QString& telephone) const {
     const std::lock_guard lock(_parts->mutex);
     return _parts->service.store().codes.value(telephone).code;
@@ -97,9 +102,9 @@ void ApiServer::expireLogins() {
         user->tokens.clear();
 }
 
-void ApiServer::setPaymentsGoThrough(bool goThrough) {
+bool ApiServer::confirmPayment(const QString& prepayId) {
     const std::lock_guard lock(_parts->mutex);
-    _parts->service.store().paymentsGoThrough = goThrough;
+    return settle(_parts->service.store(), prepayId);
 }
 
 void ApiServer::advance(std::chrono::seconds time) {

@@ -32,6 +32,8 @@ public:
 
     /// "http://127.0.0.1:<port>/"
     QUrl baseUrl() const;
+    /// Where the stand-in for WeChat and Weibo answers.
+    QUrl socialUrl() const;
 
     /// The code last sent to that phone; empty when there is none or it is used up.
     QString lastSmsCode(const QString& telephone) const;
@@ -39,9 +41,9 @@ public:
     QString issueToken(const sample::Account& account);
     /// Makes every token invalid that was given out so far.
     void expireLogins();
-    /// There is no payment provider here: a payment counts as made once its payment request is handed out.
-    /// With `false` the payer walks away instead, and the order stays unpaid.
-    void setPaymentsGoThrough(bool goThrough);
+    /// Does what the payer's confirmation in the WeChat stand-in does, for the "prepayid" of a payment request. False
+    /// when that is no longer due.
+    bool confirmPayment(const QString& prepayId);
     /// Moves the service's clock ahead: codes, unpaid orders and requests lapse, host applications are approved.
     void advance(std::chrono::seconds time);
 

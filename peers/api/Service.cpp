@@ -24,6 +24,8 @@ Service::Service(QString baseUrl) : _baseUrl(std::move(baseUrl)) {
 Reply Service::answer(const Request& request) {
     _store.now = QDateTime::currentSecsSinceEpoch() + _ahead;
     catchUp(_store);
+    if (const std::optional<Reply> reply = _social.answer(request))
+        return *reply;
 
     const auto endpoint = std::ranges::find(_endpoints, request.path, &Endpoint::path);
     const bool isApi = endpoint != _endpoints.end();

@@ -3,6 +3,7 @@
 #include "peers/api/Reply.h"
 #include "peers/api/Request.h"
 #include "peers/api/areas/Areas.h"
+#include "peers/api/social/SocialStandIn.h"
 #include "peers/api/store/Store.h"
 
 #include <chrono>
@@ -26,6 +27,7 @@ private:
     QString _baseUrl;
     Endpoints _endpoints = allEndpoints();
     Store _store;
+    SocialStandIn _social{_store, _baseUrl};
     Seconds _ahead = 0;
 };
 

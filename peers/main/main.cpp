@@ -42,6 +42,8 @@ void serveUntilSignalled(quint16 port) {
     const peers::ApiServer api({.port = port, .onSms = showSms});
     const peers::Cloud cloud;
     say("api.base_url=" + api.baseUrl().toString());
+    say("social.clients_url=" + api.socialUrl().toString());
+    say("wechat.api_url=" + api.socialUrl().toString());
     say("rtc.server=" + QString::fromStdString(cloud.serverAddress().str()));
     say(QString("rtc.app_key=") + peers::Cloud::AppKey);
     say("");

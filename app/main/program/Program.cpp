@@ -1,5 +1,6 @@
 #include "app/main/program/Program.h"
 
+#include "app/base/Settings.h"
 #include "app/ui/pictures/Images.h"
 
 #include <QCoreApplication>
@@ -9,6 +10,8 @@ namespace mirovo {
 
 Program::Program() {
     QCoreApplication::setApplicationVersion(MIROVO_VERSION);
+    if (const QString relay = Settings::value(Settings::SocialClientsUrl); !relay.isEmpty())
+        _socialClients.emplace(QUrl(relay));
     _window.setWindowIcon(QPixmap::fromImage(imageNamed("icn_logo")));
 }
 

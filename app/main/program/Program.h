@@ -3,6 +3,9 @@
 #include "app/main/program/DesktopDevice.h"
 #include "app/main/program/PluginWebEngine.h"
 #include "app/shell/launch/AppDelegate.h"
+#include "app/shell/social/RelayedClients.h"
+#include "app/shell/social/WeChatBridge.h"
+#include "app/shell/social/WeiboBridge.h"
 #include "app/ui/screens/Window.h"
 
 namespace mirovo {
@@ -20,6 +23,9 @@ private:
     PluginWebEngine _webEngine;
     Window _window;
     DesktopDevice _device{_window};
+    std::optional<RelayedClients> _socialClients;
+    WeChatBridge _weChat;
+    WeiboBridge _weibo;
     AppDelegate _delegate;
 };
 

@@ -36,10 +36,6 @@ void AccountScreen::enableWhile(Button& button, const Signal<bool>& valid) {
         QObject::connect(field, &QLineEdit::returnPressed, &button, &Button::click);
 }
 
-Handler<Error> AccountScreen::alert(const QString& title, const QString& button) {
-    return [title, button](const Error& error) { Alert::show(title, error, button); };
-}
-
 void AccountScreen::popToRoot() {
     if (NavigationController* navigation = navigationController())
         navigation->popToRootViewController();

@@ -4,7 +4,7 @@
 
 namespace mirovo {
 
-/// What the account screens share: one button that submits the form, one request at a time, and the way out of the
+/// What the account screens share: one button that submits the form, and the way out of the
 /// keyboard's path.
 class AccountScreen : public ViewController {
 protected:
@@ -13,21 +13,6 @@ protected:
     /// The same at the right end of the navigation bar.
     Button& addSubmitItem(const QString& name, const QString& title, const Signal<bool>& valid,
                           std::function<void()> action);
-
-    /// Runs `call` under the overlay, unless the one before is still under way. `onDone` takes its value, so it never
-    /// runs for a call that met an expired login. The service does what it was asked even if the user goes back
-    /// meanwhile, so the screen is kept until it has acted on the answer.
-    template <class T>
-    void submit(const Signal<T>& call, std::type_identity_t<Handler<T>> onDone = {}) {
-        hideKeyboard();
-        if (std::exchange(_submitting, true))
-            return;
-        whileLoading(call)
-            .finally([this, kept = shared_from_this()] { _submitting = false; })
-            .subscribe(&keyWindow(), std::move(onDone));
-    }
-    /// For a call's `onError`.
-    static Handler<Error> alert(const QString& title, const QString& button = "确认");
 
     void hideKeyboard() { endEditing(view()); }
     void popToRoot();
@@ -46,7 +31,6 @@ private:
     /// How far the window moves for a keyboard with that frame.
     std::function<int(const QRect&)> _shiftForKeyboard;
     DisposeBag _keyboard;
-    bool _submitting = false;
 };
 
 } // namespace mirovo

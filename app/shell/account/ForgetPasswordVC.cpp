@@ -27,9 +27,9 @@ void ForgetPasswordVC::viewDidLoad() {
 
 void ForgetPasswordVC::touchNext() {
     if (_changesPhone)
-        submit(_viewModel->changePhone().onError(alert("修改失败", "好的")), [this] { popToRoot(); });
+        submit(_viewModel->changePhone().onError(Alert::reporter("修改失败", "好的")), [this] { popToRoot(); });
     else
-        submit(_viewModel->validateCaptcha().onError(alert("验证失败", "好的")),
+        submit(_viewModel->validateCaptcha().onError(Alert::reporter("验证失败", "好的")),
                [this] { push(loadFromNibFile<ResettingPasswordVC>(_viewModel)); });
 }
 

@@ -19,12 +19,6 @@ bool hasCompleteProfile(const User& user) {
            !user.city().isEmpty() && user.sex().isSet();
 }
 
-QJsonObject withWeChatSex(QJsonObject weiboUser) {
-    const int sex = weiboUser["sex"].toInt(-1);
-    weiboUser["sex"] = sex == 1 ? 1 : sex == 0 ? 2 : 0;
-    return weiboUser;
-}
-
 void tellWhy(const Error& error) {
     HUDUtil::showTextView(nullptr, error.displayText());
 }
@@ -54,7 +48,7 @@ private:
     }
 
     void loginAction() {
-        submit(_viewModel.login().onError(alert("登录失败", "好的")), [this](const Ref<User>& user) {
+        submit(_viewModel.login().onError(Alert::reporter("登录失败", "好的")), [this](const Ref<User>& user) {
             dismissViewController();
             if (!hasCompleteProfile(*user))
                 ModelCenter::sharedCenter().perfectinformationCommand.send();
@@ -86,7 +80,7 @@ private:
     void weiboAnswered(const WeiboAuthorization& answer) {
         const QString userId = textOf(answer.user["userId"]);
         if (answer.code == WeiboAuthorization::Granted)
-            _sinaDic = withWeChatSex(answer.user);
+            _sinaDic = answer.user;
         else if (answer.code != WeiboAuthorization::GrantedWithoutProfile)
             return;
         else if (textOf(_sinaDic.value("userId")) != userId)

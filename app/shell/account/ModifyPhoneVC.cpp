@@ -35,8 +35,8 @@ private:
     }
 
     void touchNextBtn() {
-        const auto thenPassword = [this] { return checkPassword().onError(alert("密码有误")); };
-        submit(_viewModel.validateCaptcha().onError(alert("验证码有误")).flatMap(thenPassword),
+        const auto thenPassword = [this] { return checkPassword().onError(Alert::reporter("密码有误")); };
+        submit(_viewModel.validateCaptcha().onError(Alert::reporter("验证码有误")).flatMap(thenPassword),
                [this](const ScreenPtr& next) { push(next); });
     }
 

@@ -2,13 +2,12 @@
 
 #include "app/shell/account/AccountScreen.h"
 #include "app/shell/account/PerfectInformationVM.h"
-#include "app/shell/camera/CameraUtil.h"
 
 namespace mirovo {
 
 /// Asks the logged-in user for an avatar, a nickname, a sex and a city. It lies in a presented navigation controller
 /// and has no way back: it takes that away when the profile is saved, or when the login has ended.
-class PerfectInformationVC : public AccountScreen, public CameraUtilDelegate {
+class PerfectInformationVC : public AccountScreen {
 public:
     /// `userDic` is that of the `SocialAccount` with which the user has registered, if any.
     explicit PerfectInformationVC(QJsonObject userDic = {});
@@ -20,8 +19,6 @@ private:
     void prefill();
 
     void touchPushHead();
-    void dismissCameraViewControllerImage(const QImage& image) override;
-    void crop(const QImage& photo);
     void uploadAvatar(const QImage& photo);
 
     void touchSexSelect();
@@ -35,8 +32,6 @@ private:
     Outlet<Button> _completeBtn{this, "completeBtn"};
     PerfectInformationVM _viewModel;
     QJsonObject _userDic;
-    /// Whether the photo being picked comes from the camera; the library's picker crops by itself.
-    bool _isEditing = false;
     Disposable _socialAvatar;
 };
 

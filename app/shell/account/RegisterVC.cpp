@@ -46,7 +46,7 @@ void RegisterVC::limitFields() {
 void RegisterVC::touchNext() {
     // At the call's end, by when the app has heard of the login.
     const auto completeProfile = [this] { push(loadFromNibFile<PerfectInformationVC>(_dic)); };
-    submit(_viewModel.registerUser().onError(alert("注册失败")).onSuccess(completeProfile));
+    submit(_viewModel.registerUser().onError(Alert::reporter("注册失败")).onSuccess(completeProfile));
 }
 
 MIROVO_REGISTER(RegisterVC);

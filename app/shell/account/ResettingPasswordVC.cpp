@@ -28,8 +28,8 @@ void ResettingPasswordVC::showReset() {
 
 void ResettingPasswordVC::touchComplete() {
     if (_type == ResetType)
-        return submit(_viewModel->resetPassword().onError(alert("重置密码错误")), [this] { popToRoot(); });
-    submit(_viewModel->changePasswordWithOldPassword().onError(alert("修改密码错误")), [this] {
+        return submit(_viewModel->resetPassword().onError(Alert::reporter("重置密码错误")), [this] { popToRoot(); });
+    submit(_viewModel->changePasswordWithOldPassword().onError(Alert::reporter("修改密码错误")), [this] {
         // The stored login stays: the next request finds it expired, and the app then asks for the new password.
         if (const Ref<User> user = ModelCenter::sharedCenter().loginUser())
             user->logout().start();

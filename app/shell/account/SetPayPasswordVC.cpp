@@ -22,7 +22,7 @@ void SetPayPasswordVC::viewDidLoad() {
 }
 
 void SetPayPasswordVC::tochCommit() {
-    submit(_viewModel.setupApplyPassword().onError(alert("错误提示")), [this] { popToRoot(); });
+    submit(_viewModel.setupApplyPassword().onError(Alert::reporter("错误提示")), [this] { popToRoot(); });
 }
 
 MIROVO_REGISTER(SetPayPasswordVC);

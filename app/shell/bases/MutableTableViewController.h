@@ -35,6 +35,16 @@ public:
         return load(_currentPage + 1, take, [this] { endLoadMore(); });
     }
 
+    /// For a list whose content has changed at the service. Page 1 loads anew: now, or after the load under way, whose
+    /// answer may be out of date.
+    void reload() {
+        view();
+        const auto idle = _loadPageCommand->executing().filter([](bool executing) { return !executing; }).first();
+        _waitingReload = idle.listen([this] {
+            MainQueue::post(bag(), [this] { _loadPageCommand->isExecuting() ? reload() : (void)refresh(); });
+        });
+    }
+
 protected:
     void viewDidLoad() override {
         StaticTableViewController::viewDidLoad();
@@ -42,10 +52,7 @@ protected:
         setupLoadMoreAction([this] { loadMore(); });
         _loadPageCommand = createCommand();
     }
-    void viewWillFirstAppear() override {
-        beginLoading();
-        refresh().onSuccessOrEmpty([this] { endLoading(); }).subscribe(bag());
-    }
+    void viewWillFirstAppear() override { loadUnderOverlay(); }
     bool shouldRefresh() override { return true; }
     bool shouldLoadMore() override { return true; }
     bool shouldEmptyData() override { return true; }
@@ -75,17 +82,26 @@ protected:
     }
 
 private:
+    void loadUnderOverlay() {
+        beginLoading();
+        refresh().onSuccessOrEmpty([this] { endLoading(); }).subscribe(bag());
+    }
+
     /// `giveUp` runs when the load ends without a page: the control that started it must not spin on.
     typename PageCommand::Execution load(int number, Handler<Page> take, const std::function<void()>& giveUp) {
         view();
+        const bool starts = _loadPageCommand->isEnabled();
         const auto execution = _loadPageCommand->execute(number);
-        execution.onEmpty(giveUp).onError(giveUp).subscribe(bag(), take,
-                                                            [this](const Error& error) { handleError(error); });
+        const Signal<Page> outcome =
+            starts ? showingLoadState<Page>(execution, [this] { loadUnderOverlay(); }) : Signal<Page>(execution);
+        outcome.onEmpty(giveUp).onError(giveUp).subscribe(bag(), take,
+                                                          [this](const Error& error) { handleError(error); });
         return execution;
     }
 
     std::optional<PageCommand> _loadPageCommand;
     int _currentPage = 0;
+    Disposable _waitingReload;
 };
 
 } // namespace mirovo

@@ -16,7 +16,7 @@ void StaticTableViewController::viewDidLoad() {
     const bool refreshes = shouldRefresh();
     setupAnimationWithScrollView(*tableView, refreshes, shouldLoadMore());
     if (shouldEmptyData())
-        tableView->setEmptyViewMaker([this] { return std::make_unique<EmptyView>(titleForEmpty(), imageForEmpty()); });
+        tableView->setEmptyViewMaker([this] { return makeEmptyView(); });
 }
 
 void StaticTableViewController::setDataSource(TableModelPtr model) {
@@ -49,6 +49,19 @@ EmptyTitle StaticTableViewController::titleForEmpty() {
 
 QImage StaticTableViewController::imageForEmpty() {
     return animationFactory() ? animationFactory()->createImageForEmpty() : QImage();
+}
+
+void StaticTableViewController::setLoadState(bool isLoading, std::function<void()> retry) {
+    _isLoading = isLoading;
+    _retry = std::move(retry);
+    if (tableView->numberOfRows() == 0)
+        tableView->reloadData();
+}
+
+std::unique_ptr<QWidget> StaticTableViewController::makeEmptyView() {
+    if (_isLoading)
+        return nullptr;
+    return _retry ? EmptyView::failure(_retry) : std::make_unique<EmptyView>(titleForEmpty(), imageForEmpty());
 }
 
 TableViewCell* StaticTableViewController::cellForObject(TableView& table, IndexPath path, const NINibCellObject& row) {

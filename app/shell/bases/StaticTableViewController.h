@@ -39,11 +39,25 @@ protected:
     virtual EmptyTitle titleForEmpty();
     virtual QImage imageForEmpty();
 
+    /// `load`, with the empty table telling how it stands: blank while it runs, and with a button for `retry` when it
+    /// has ended without a value.
+    template <class T>
+    Signal<T> showingLoadState(const Signal<T>& load, std::function<void()> retry) {
+        const auto fail = [this, retry] { setLoadState(false, retry); };
+        setLoadState(true);
+        return load.onValue([this] { setLoadState(false); }).onEmpty(fail).onError(fail);
+    }
+
 private:
+    void setLoadState(bool isLoading, std::function<void()> retry = {});
+    std::unique_ptr<QWidget> makeEmptyView();
     TableViewCell* cellForObject(TableView& table, IndexPath path, const NINibCellObject& row) override;
 
     std::unique_ptr<TableViewActions> _actions;
     TableModelPtr _dataSource;
+    bool _isLoading = false;
+    /// Set while the last load has failed.
+    std::function<void()> _retry;
     std::unique_ptr<XKTableViewModelDelegate> _factory;
 };
 

@@ -13,6 +13,10 @@ public:
     const Refs<ProvinceModel>& list() const { return _list; }
     /// Fetches the list anew. A failure leaves it as it was, and tells nobody.
     void getCityList();
+    void fetchIfMissing() {
+        if (_list.empty())
+            getCityList();
+    }
 
 private:
     CityManager() = default;

@@ -13,8 +13,8 @@ MainVC::MainVC() {
     const auto add = [this](const QString& root, const QString& title, const QString& icon) {
         addTab(std::make_shared<NibLoaderNavigationController>(root), title, icon, icon + "_selected");
     };
-    add(route::Home::screenName, "首页", "tab_home");
-    add(route::Discover::screenName, "发现", "tab_discover");
+    add(route::Home::ScreenName, "首页", "tab_home");
+    add(route::Discover::ScreenName, "发现", "tab_discover");
     add(Registry::screenNames().contains("MineVC") ? "MineVC" : "AccountVC", "我的", "tab_mine");
 }
 

@@ -9,7 +9,7 @@
 namespace mirovo {
 
 struct WeiboAuthorization {
-    /// `user` has "userId", "nickname", "sex" (1 male, 0 female, 2 other) and "headimgurl".
+    /// `user` has "userId", "nickname", "sex" (1 male, 2 female, 0 other) and "headimgurl".
     static constexpr int Granted = 0;
     /// `user` has only "userId" and "accessToken".
     static constexpr int GrantedWithoutProfile = 2215;

@@ -17,50 +17,50 @@ namespace route {
 // The roots of the three tabs
 
 struct Home {
-    static constexpr auto screenName = "IndexVC";
+    static constexpr auto ScreenName = "IndexVC";
 };
 
 struct Discover {
-    static constexpr auto screenName = "DiscoverVC";
+    static constexpr auto ScreenName = "DiscoverVC";
 };
 
 struct PersonalCentre {
-    static constexpr auto screenName = "MineVC";
+    static constexpr auto ScreenName = "MineVC";
 };
 
 // The account
 
 struct Settings {
-    static constexpr auto screenName = "SettingsVC";
+    static constexpr auto ScreenName = "SettingsVC";
 };
 
 /// The check of identity before the phone number or the withdrawal password changes.
 struct IdentityCheck {
-    static constexpr auto screenName = "ModifyPhoneVC";
+    static constexpr auto ScreenName = "ModifyPhoneVC";
     CaptchaType modifyType = CaptchaType::ChangePhone;
 };
 
 // People
 
 struct UserPage {
-    static constexpr auto screenName = "InfoVC";
+    static constexpr auto ScreenName = "InfoVC";
     QString userId;
 };
 
 struct Feed {
-    static constexpr auto screenName = "DynamicVC";
+    static constexpr auto ScreenName = "DynamicVC";
 };
 
 /// The people who have joined an activity.
 struct Participants {
-    static constexpr auto screenName = "DidSeeVC";
+    static constexpr auto ScreenName = "DidSeeVC";
     Ref<Activity> activity;
 };
 
 // Activities
 
 struct ActivityDetail {
-    static constexpr auto screenName = "ActivityVC";
+    static constexpr auto ScreenName = "ActivityVC";
     QString activityId;
 };
 
@@ -68,19 +68,19 @@ struct ActivityDetail {
 
 /// A topic that has only its id will do.
 struct TopicDetail {
-    static constexpr auto screenName = "TopicDetailVC";
+    static constexpr auto ScreenName = "TopicDetailVC";
     Ref<Topic> topic;
 };
 
 struct PublishTopic {
-    static constexpr auto screenName = "ShareTopicVC";
+    static constexpr auto ScreenName = "ShareTopicVC";
     /// The topic to edit; null for a new one.
     Ref<Topic> topic = {};
 };
 
 /// The form with which a guest asks a host for a meeting at a time of their own.
 struct ProposeTime {
-    static constexpr auto screenName = "BookTopicVC";
+    static constexpr auto ScreenName = "BookTopicVC";
     QString sellerId;
     /// Null leaves the choice to the guest.
     Ref<Topic> topic = {};
@@ -89,52 +89,52 @@ struct ProposeTime {
 };
 
 struct MyTopics {
-    static constexpr auto screenName = "MyTopicListVC";
+    static constexpr auto ScreenName = "MyTopicListVC";
 };
 
 struct HostTopics {
-    static constexpr auto screenName = "HostTopicListVC";
+    static constexpr auto ScreenName = "HostTopicListVC";
     QString userId;
 };
 
 /// The people who have met the host on a topic.
 struct TopicGuests {
-    static constexpr auto screenName = "SeenListVC";
+    static constexpr auto ScreenName = "SeenListVC";
     QString topicId;
 };
 
 struct TopicComments {
-    static constexpr auto screenName = "CommentListVC";
+    static constexpr auto ScreenName = "CommentListVC";
     QString topicId;
 };
 
 struct MyMeetings {
-    static constexpr auto screenName = "HostVC";
+    static constexpr auto ScreenName = "HostVC";
 };
 
 struct MeetNow {
-    static constexpr auto screenName = "ToSeenVC";
+    static constexpr auto ScreenName = "ToSeenVC";
 };
 
 // Money and messages
 
 /// Pays an order or, where there is none, the place in an activity.
 struct Payment {
-    static constexpr auto screenName = "PayVC";
+    static constexpr auto ScreenName = "PayVC";
     Ref<Order> order = {};
     Ref<Activity> activity = {};
 };
 
 struct Messages {
-    static constexpr auto screenName = "MessageListVC";
+    static constexpr auto ScreenName = "MessageListVC";
 };
 
 struct Orders {
-    static constexpr auto screenName = "MineOrderVC";
+    static constexpr auto ScreenName = "MineOrderVC";
 };
 
 struct Income {
-    static constexpr auto screenName = "IncomeVC";
+    static constexpr auto ScreenName = "IncomeVC";
 };
 
 // Rooms
@@ -149,19 +149,19 @@ struct Meeting {
 };
 
 struct SellerRoom : Meeting {
-    static constexpr auto screenName = "SellerRoomVC";
+    static constexpr auto ScreenName = "SellerRoomVC";
 };
 
 struct SingleSellerRoom : Meeting {
-    static constexpr auto screenName = "SingleSellerRoomVC";
+    static constexpr auto ScreenName = "SingleSellerRoomVC";
 };
 
 struct BuyerRoom : Meeting {
-    static constexpr auto screenName = "BuyerRoomVC";
+    static constexpr auto ScreenName = "BuyerRoomVC";
 };
 
 struct SingleBuyerRoom : Meeting {
-    static constexpr auto screenName = "SingleBuyerRoomVC";
+    static constexpr auto ScreenName = "SingleBuyerRoomVC";
 };
 
 /// Every route, so that a test can look for its screen.

@@ -19,10 +19,6 @@ namespace {
 const QString untitled = " ";
 const QString socialSection = "社交账号绑定";
 
-bool isActiveHost(const Ref<User>& user) {
-    return user && user->userType().toInt() == 1 && user->sellerSuspend().toInt() == 1;
-}
-
 TapBlock checkIdentityFor(CaptchaType purpose) {
     return [purpose](const NINibCellObject&, ViewController& target, IndexPath) {
         target.push(screenFor(route::IdentityCheck{purpose}));
@@ -90,7 +86,7 @@ TableModelPtr SettingsVC::configDataSourceWithObject(const QVariantMap& rowData)
     };
 
     addSection(untitled, {row("kPhone", checkIdentityFor(CaptchaType::ChangePhone))});
-    if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); isActiveHost(user)) {
+    if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); user && user->isApprovedHost()) {
         const bool hasOne = user->havePaypassword().toInt() != 0;
         addSection(untitled, {row("kPayPassword", checkIdentityFor(hasOne ? CaptchaType::ChangePayPassword
                                                                           : CaptchaType::SetPayPassword))});

@@ -31,10 +31,10 @@ auto loadFromNibFile(Arguments&&... arguments) {
 /// `Route` gets `route`, or one with empty inputs when none is given.
 ScreenPtr loadScreen(const QString& name, const std::any& route = {});
 
-/// A new screen for a route: a record of the screen's inputs, whose `screenName` says which screen it leads to.
+/// A new screen for a route: a record of the screen's inputs, whose `ScreenName` says which screen it leads to.
 template <class Route>
 ScreenPtr screenFor(const Route& route) {
-    return loadScreen(Route::screenName, route);
+    return loadScreen(Route::ScreenName, route);
 }
 
 /// Screens and views by name, so that forms can hold them and features can reach each other without including each
@@ -65,7 +65,7 @@ public:
     /// Whether the route's screen is registered, and takes the route's inputs if there are any.
     template <class Route>
     static bool serves() {
-        const std::optional<std::type_index> taken = routeOf(Route::screenName);
+        const std::optional<std::type_index> taken = routeOf(Route::ScreenName);
         return taken && (std::is_empty_v<Route> || *taken == typeid(Route));
     }
     /// Throws FormError when nothing is registered under the name.

@@ -49,6 +49,12 @@ Signal<int> ActionSheet::ask(const Texts& texts, QWidget* accessory) {
     });
 }
 
+Signal<int> ActionSheet::choose(const QStringList& choices) {
+    return ask({.cancelButton = "取消", .otherButtons = choices})
+        .filter([](int index) { return index != 0; })
+        .map([](int index) { return index - 1; });
+}
+
 void ActionSheet::arrange() {
     const int cardsHeight = fittingHeight(*_cards, width());
     _cards->setGeometry(0, height() - qRound(cardsHeight * presence()), width(), cardsHeight);

@@ -24,6 +24,10 @@ void Alert::show(const QString& title, const Error& error, const QString& button
     show(title, error.displayText(), button);
 }
 
+Handler<Error> Alert::reporter(const QString& title, const QString& button) {
+    return [title, button](const Error& error) { show(title, error, button); };
+}
+
 Signal<int> Alert::ask(const Texts& texts) {
     return Signal<int>([texts](const Sink<int>& sink) {
         new Alert(texts, [sink](int index) { sink.succeed(index); });

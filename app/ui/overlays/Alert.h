@@ -13,6 +13,8 @@ public:
     /// With the error's display text as the message.
     static void show(const QString& title, const Error& error, const QString& button);
 
+    /// For the `onError` of a call: shows the error under that title.
+    static Handler<Error> reporter(const QString& title, const QString& button = "确认");
     /// Shows the alert when subscribed to, and sends the index of the tapped button. It stays when the subscriber goes.
     static Signal<int> ask(const Texts& texts);
     /// Two buttons; sends only when the user chooses `action`.

@@ -123,6 +123,15 @@ void ViewController::push(const ScreenPtr& screen, bool animated) {
         navigation->pushViewController(screen, animated);
 }
 
+void ViewController::pushHidingTabBar(const ScreenPtr& screen) {
+    screen->setHidesBottomBarWhenPushed(true);
+    push(screen);
+}
+
+Owner ViewController::windowOwner() {
+    return &keyWindow();
+}
+
 void ViewController::popSelf(bool animated) {
     if (NavigationController* navigation = navigationController();
         navigation && navigation->topViewController().get() == this)
@@ -169,6 +178,7 @@ void ViewController::enter(Appearance appearance, void (ViewController::*hook)()
     (this->*hook)();
     if (appearance == Appearance::Appearing && !std::exchange(_hasAppeared, true))
         viewWillFirstAppear();
+    _appearanceChanges.send(appearance);
     forwardAppearance();
 }
 

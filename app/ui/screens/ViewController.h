@@ -1,6 +1,8 @@
 #pragma once
 
+#include "app/base/Subject.h"
 #include "app/ui/forms/Registry.h"
+#include "app/ui/views/Geometry.h"
 #include "app/ui/views/View.h"
 
 #include <QPointer>
@@ -48,6 +50,7 @@ public:
 
     // Navigation. Without a navigation controller, pushing and popping do nothing.
     void push(const ScreenPtr& screen, bool animated = true);
+    void pushHidingTabBar(const ScreenPtr& screen);
     /// Pops this screen, if it is the one on top.
     void popSelf(bool animated = true);
     bool hidesBottomBarWhenPushed() const { return _hidesBottomBar; }
@@ -80,6 +83,19 @@ public:
         });
     }
 
+    /// Runs `call` under the overlay, unless the one before is still under way. `onDone` takes its value, so it never
+    /// runs for a call that met an expired login. The service does what it was asked even if the user goes back
+    /// meanwhile, so the screen is kept until it has acted on the answer.
+    template <class T>
+    void submit(const Signal<T>& call, std::type_identity_t<Handler<T>> onDone = {}) {
+        endEditing(view());
+        if (std::exchange(_submitting, true))
+            return;
+        whileLoading(call)
+            .finally([this, kept = shared_from_this()] { _submitting = false; })
+            .subscribe(windowOwner(), std::move(onDone));
+    }
+
     // Pull to refresh and load more. What concerns a control that isn't installed does nothing.
     static const AnimationFactoryProtocol* animationFactory();
     static void setAnimationFactory(std::shared_ptr<const AnimationFactoryProtocol> factory);
@@ -95,6 +111,8 @@ public:
 
     // For containers.
     Appearance appearance() const { return _appearance; }
+    /// Each new appearance, right after its hook.
+    Signal<Appearance> appearanceChanges() const { return _appearanceChanges; }
     /// Calls the hooks that lie on the way to `target`, each before those of the children.
     void setAppearance(Appearance target);
     /// The view with its navigation bar.
@@ -122,6 +140,7 @@ private:
 
     void enter(Appearance appearance, void (ViewController::*hook)());
     Completion beginOwnLoading();
+    static Owner windowOwner();
 
     QPointer<View> _view;
     QPointer<ScreenPage> _page;
@@ -134,6 +153,8 @@ private:
     bool _viewLoaded = false;
     bool _hasAppeared = false;
     bool _hidesBottomBar = false;
+    bool _submitting = false;
+    Subject<Appearance> _appearanceChanges;
     DisposeBag _bag;
 };
 

@@ -1,5 +1,7 @@
 #include "app/ui/tables/EmptyView.h"
 
+#include "app/base/MainQueue.h"
+#include "app/ui/controls/Button.h"
 #include "app/ui/controls/ImageView.h"
 #include "app/ui/controls/Label.h"
 
@@ -23,6 +25,19 @@ EmptyView::EmptyView(const EmptyTitle& title, const QImage& image) {
     label->setAlignment(Qt::AlignCenter);
     column->addWidget(label);
     column->addStretch();
+}
+
+std::unique_ptr<EmptyView> EmptyView::failure(std::function<void()> retry) {
+    auto view = std::make_unique<EmptyView>(EmptyTitle{"加载失败"}, QImage());
+    view->setAttribute(Qt::WA_TransparentForMouseEvents, false);
+    auto* button = new Button("重试");
+    button->setLook(Button::Look::Outline);
+    button->setFixedSize(96, 34);
+    // The retry removes this view, and with it the button that is still handling its tap.
+    button->tapped().subscribe(button, [button, retry] { MainQueue::post(button, retry); });
+    auto* column = static_cast<QBoxLayout*>(view->layout());
+    column->insertWidget(column->count() - 1, button, 0, Qt::AlignHCenter);
+    return view;
 }
 
 } // namespace mirovo

@@ -10,10 +10,13 @@ struct EmptyTitle {
     QColor color = theme::HintText;
 };
 
-/// What stands in the middle of a list without rows. Touches pass through it.
+/// What stands in the middle of a list without rows. Touches pass through it, unless it has a button.
 class EmptyView : public View {
 public:
     EmptyView(const EmptyTitle& title, const QImage& image);
+
+    /// Says that the list couldn't be loaded, with a button that runs `retry` in the next turn.
+    static std::unique_ptr<EmptyView> failure(std::function<void()> retry);
 };
 
 } // namespace mirovo

@@ -28,12 +28,14 @@ QJsonObject orderBooking(Call& call) {
     return orderPlace(call, call.store.timeSlots.at(notice.slotId));
 }
 
-QJsonObject paymentRequest(Call& call) {
+QJsonObject paymentRequest(Call& call, const Prepayment& due) {
+    const QString prepayId = "wx" + randomHex(16);
+    call.store.prepayments.insert(prepayId, due);
     const QJsonObject info{{"retcode", 0},
                            {"retmsg", "ok"},
                            {"appid", "wx0000000000000000"},
                            {"partnerid", "1900000001"},
-                           {"prepayid", "wx" + randomHex(16)},
+                           {"prepayid", prepayId},
                            {"noncestr", randomHex(16)},
                            {"timestamp", call.store.now},
                            {"package", "Sign=WXPay"},
@@ -46,9 +48,7 @@ QJsonObject payForSlot(Call& call) {
     Order* order = call.store.placeOf(call.record(call.store.timeSlots), call.myId());
     require(order, "订单不存在或已超时");
     require(!order->isPaid(), "订单已支付");
-    if (call.store.paymentsGoThrough)
-        pay(call.store, *order);
-    return paymentRequest(call);
+    return paymentRequest(call, {.payerId = call.myId(), .amount = order->total, .orderId = order->id});
 }
 
 QJsonObject payForActivity(Call& call) {
@@ -57,12 +57,7 @@ QJsonObject payForActivity(Call& call) {
     require(call.store.now < activity.end, "活动已结束");
     require(!activity.participants.contains(call.myId()), "您已参加该活动");
     require(std::ssize(activity.participants) < activity.most, "名额已满");
-    if (call.store.paymentsGoThrough) {
-        activity.participants.insert(call.myId());
-        recordMoney(call.store, {0, call.myId(), Flow::Payment, -activity.price, "参加「" + activity.title + "」",
-                                 activity.userId});
-    }
-    return paymentRequest(call);
+    return paymentRequest(call, {.payerId = call.myId(), .amount = activity.price, .activityId = activity.id});
 }
 
 } // namespace

@@ -60,6 +60,14 @@ void catchUpApplication(Store& store, User& user) {
     notify(store, {0, user.id, NoticeType::HostApproved, "恭喜您通过审核，快去发布第一个话题吧"});
 }
 
+bool settleActivity(Store& store, Activity& activity, Id payerId) {
+    if (store.now >= activity.end || std::ssize(activity.participants) >= activity.most ||
+        !activity.participants.insert(payerId).second)
+        return false;
+    recordMoney(store, {0, payerId, Flow::Payment, -activity.price, "参加「" + activity.title + "」", activity.userId});
+    return true;
+}
+
 } // namespace
 
 void notify(Store& store, Notice notice) {
@@ -92,6 +100,17 @@ void pay(Store& store, Order& order) {
     recordMoney(store, {0, order.buyerId, Flow::Payment, -order.total, "购买" + titleOf(store, slot), slot.hostId});
     notify(store,
            {0, slot.hostId, NoticeType::Bought, "购买了您的话题" + titleOf(store, slot), order.buyerId, slot.id});
+}
+
+bool settle(Store& store, const QString& prepayId) {
+    const Prepayment due = store.prepayments.take(prepayId);
+    if (Activity* activity = store.activities.find(due.activityId))
+        return settleActivity(store, *activity, due.payerId);
+    Order* order = store.orders.find(due.orderId);
+    if (!order || order->state != OrderState::Unpaid)
+        return false;
+    pay(store, *order);
+    return true;
 }
 
 void cancel(Store& store, Order& order) {

@@ -14,6 +14,8 @@ void recordMoney(Store& store, MoneyRecord record);
 Slot& addSlot(Store& store, Slot slot);
 Order& placeOrder(Store& store, const Slot& slot, Id buyerId);
 void pay(Store& store, Order& order);
+/// The payer has confirmed. False, and no money is taken, when the thing is paid for already or no longer to be had.
+bool settle(Store& store, const QString& prepayId);
 void cancel(Store& store, Order& order);
 void callGuests(Store& store, const Slot& slot);
 /// Pays the host and lets the guests evaluate.

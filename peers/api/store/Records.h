@@ -209,6 +209,14 @@ struct Activity {
     std::set<Id> participants{};
 };
 
+/// A payment whose request has been handed out, for an order or else for a place in an activity.
+struct Prepayment {
+    Id payerId = 0;
+    Fen amount = 0;
+    Id orderId = 0;
+    Id activityId = 0;
+};
+
 /// A province or city; an industry class or one of its industries.
 struct Category {
     Id id = 0;

@@ -9,7 +9,6 @@ namespace peers {
 /// All that the service knows, and the questions that several areas ask of it.
 struct Store {
     Time now = 0; ///< The moment of the request being served.
-    bool paymentsGoThrough = true;
 
     Table<User> users{101};
     Table<CareerEntry> educations;
@@ -28,9 +27,10 @@ struct Store {
     Table<Category> industries;
     Table<Banner> banners;
     QStringList hotWords;
-    QMap<QString, Article> articles; ///< By path.
-    QMap<QString, File> files;       ///< By path.
-    QMap<QString, Sms> codes;        ///< The valid one of each phone.
+    QMap<QString, Article> articles;       ///< By path.
+    QMap<QString, File> files;             ///< By path.
+    QMap<QString, Sms> codes;              ///< The valid one of each phone.
+    QMap<QString, Prepayment> prepayments; ///< By their ids.
     std::vector<Sms> outbox;
 
     Slot& slotOf(const Order& order) { return timeSlots.at(order.slotId); }

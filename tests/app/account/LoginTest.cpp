@@ -140,7 +140,7 @@ struct WeiboCase {
 class WeiboWithoutProfile : public Login, public testing::WithParamInterface<WeiboCase> {};
 
 TEST_P(WeiboWithoutProfile, InheritsOnlyTheSamePersonsEarlierOne) {
-    platform.weibo.answer = {.user = {{"userId", "first"}, {"nickname", "阿青"}, {"sex", 0}}};
+    platform.weibo.answer = {.user = {{"userId", "first"}, {"nickname", "阿青"}, {"sex", 2}}};
     user.tap("weiboBtn");
     user.back();
     platform.weibo.answer = {WeiboAuthorization::GrantedWithoutProfile, {{"userId", GetParam().userId}}};

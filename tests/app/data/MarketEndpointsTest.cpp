@@ -61,7 +61,7 @@ struct MarketEndpoints : Endpoints {
         EXPECT_GT(order->rest().toInt(), 0);
         const auto payment =
             call(Order::payOrderWithId(order->scheduleId(), PayType::WeChat), "POST wxpay/request + id=*");
-        EXPECT_TRUE(payment["prepayid"].isString());
+        EXPECT_TRUE(service.confirmPayment(payment["prepayid"].toString()));
         find(call(Order::myOrdersWithStatus(0, 1), "GET order/my + page=1 status=0"), &Order::orderId,
              order->orderId());
         EXPECT_EQ(call(Order::ordersWithPageNum(1), "GET money/index + page=1").at(0)->orderMoney(), -19.9);
@@ -187,7 +187,9 @@ TEST_F(Endpoints, OfActivities) {
     service.actAs(Newcomer);
     call(Order::payActivityWithId(RunningActivityId, PayType::Alipay), "POST alipay/activity_request + id=401");
     service.actAs(Guest);
-    call(Order::payActivityWithId(RunningActivityId, PayType::WeChat), "POST wxpay/activity_request + id=401");
+    const auto payment =
+        call(Order::payActivityWithId(RunningActivityId, PayType::WeChat), "POST wxpay/activity_request + id=401");
+    service.confirmPayment(payment["prepayid"].toString());
     const auto activity = call(Activity::activityInfoWithId(RunningActivityId), "GET activity/view + id=401");
     EXPECT_EQ(activity->activityType(), ActivityPhase::UnderWay);
     EXPECT_EQ(activity->activityJoinType(), 1);

@@ -12,7 +12,7 @@ using testing::ThrowsMessage;
 class SampleForm : public ViewController {
 public:
     struct Route {
-        static constexpr auto screenName = "SampleForm";
+        static constexpr auto ScreenName = "SampleForm";
         QString userId;
     };
 

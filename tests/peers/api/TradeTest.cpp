@@ -45,7 +45,11 @@ TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
     const Client::Fields orderId{{"id", order["id"].toString()}};
     EXPECT_EQ(order["total"].toDouble(), 19.9);
     EXPECT_EQ(stranger.post("wxpay/create", slot).tips, "名额已满");
-    EXPECT_EQ(guest.post("wxpay/request", slot).status, Success);
+    const auto requestPayment = [&] { return guest.post("wxpay/request", slot)["info"]["prepayid"].toString(); };
+    const QString abandoned = requestPayment();
+    EXPECT_EQ(guest.get("video/room", orderId).tips, "订单未支付或已取消");
+    EXPECT_TRUE(server.confirmPayment(requestPayment()));
+    EXPECT_FALSE(server.confirmPayment(abandoned));
     EXPECT_EQ(newest(host, "order/my_sell", {{"status", "0"}})["id"], order["id"]);
 
     const Client::Fields evaluation{{"order_no", order["order_no"].toString()}, {"star", "4"}, {"content", "很好"}};
@@ -69,7 +73,6 @@ TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
 
 TEST_F(Trade, AnUnpaidOrderLapsesAndFreesItsPlace) {
     const Client::Fields slot{{"id", host.post("times/create", slotFor(sample::TopicId))["id"].toString()}};
-    server.setPaymentsGoThrough(false);
     guest.post("wxpay/create", slot);
     guest.post("wxpay/request", slot);
     server.advance(15min);

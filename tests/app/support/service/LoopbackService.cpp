@@ -1,5 +1,6 @@
 #include "tests/app/support/service/LoopbackService.h"
 
+#include "app/base/Settings.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "tests/app/support/Await.h"
@@ -10,6 +11,8 @@ using namespace mirovo;
 
 LoopbackService::LoopbackService() {
     XKNetworkManager::sharedInstance().setBaseUrl(baseUrl());
+    for (const char* setting : {Settings::SocialClientsUrl, Settings::WeChatApiUrl})
+        qputenv(Settings::environmentName(setting), socialUrl().toEncoded());
     ModelCenter::sharedCenter().setLoginUser(nullptr);
 }
 

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "app/base/Model.h"
+#include "app/shell/bases/MutableTableViewController.h"
+#include "app/ui/Screen.h"
+
+namespace mirovo {
+
+/// A paged list whose rows all have one cell, which gets the record as a `Ref<Item>`.
+template <class Item>
+class PagedListVC : public MutableTableViewController<Ref<Item>> {
+    using Base = MutableTableViewController<Ref<Item>>;
+
+public:
+    struct Look {
+        QString cellNib;
+        QString title = {};
+        /// In place of the general text of an empty list.
+        QString emptyText = {};
+        int estimatedRowHeight = 120;
+        /// Cards have gaps of their own between them.
+        bool hasSeparators = false;
+        double headerHeight = 0;
+    };
+
+protected:
+    explicit PagedListVC(Look look) : _look(std::move(look)) { this->setTitle(_look.title); }
+
+    /// `number` counts from 1.
+    virtual Signal<Refs<Item>> loadPage(int number) = 0;
+    /// Makes the rows tappable. Call it before the first load.
+    void onRowTap(Handler<Ref<Item>> action) { _rowTap = std::move(action); }
+
+    void viewDidLoad() override {
+        Base::viewDidLoad();
+        this->tableView->setEstimatedRowHeight(_look.estimatedRowHeight);
+        this->tableView->setSeparatorColor(_look.hasSeparators ? theme::Separator : theme::Clear);
+    }
+
+    typename Base::PageCommand createCommand() override {
+        return typename Base::PageCommand([this](int number) { return loadPage(number); });
+    }
+
+    Row cellObjectWithObject(const Ref<Item>& item) override {
+        return NINibCellObject::objectWithNib(_look.cellNib, item);
+    }
+
+    Row attendActionToObject(const Row& row) override {
+        if (!_rowTap)
+            return row;
+        return this->actions().attachToObject(row, [this, item = row->info<Ref<Item>>()] { (*_rowTap)(item); });
+    }
+
+    double heightForHeaderInSection(int /*section*/) override { return _look.headerHeight; }
+
+    EmptyTitle titleForEmpty() override {
+        return _look.emptyText.isEmpty() ? Base::titleForEmpty() : EmptyTitle{_look.emptyText};
+    }
+
+    QImage imageForEmpty() override { return this->tableView->tableHeaderView() ? QImage() : imageNamed("item_empty"); }
+
+private:
+    Look _look;
+    std::optional<Handler<Ref<Item>>> _rowTap;
+};
+
+} // namespace mirovo

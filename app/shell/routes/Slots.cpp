@@ -1,0 +1,55 @@
+#include "app/shell/routes/Slots.h"
+
+#include "app/data/Topic.h"
+
+namespace mirovo {
+
+void letRowsOpenUserPages(ViewController& screen) {
+    fillWhileShown(screen, ModelCenter::sharedCenter().headImageCommand, [&screen](const std::any& person) {
+        const auto* user = std::any_cast<Ref<User>>(&person);
+        open(screen, route::UserPage{user ? (*user)->personId() : std::any_cast<QString>(person)});
+    });
+}
+
+void letRowsOpenTopics(ViewController& screen) {
+    fillWhileShown(screen, ModelCenter::sharedCenter().messageTopicCommand, [&screen](const std::any& input) {
+        // A row's topic describes one meeting, which the page's own load would overwrite.
+        if (const auto topic = std::any_cast<Ref<Topic>>(input))
+            open(screen, route::TopicDetail{topicWithId(topic->topicId())});
+    });
+}
+
+void letRowsOpenTopicCounts(ViewController& screen) {
+    ModelCenter& center = ModelCenter::sharedCenter();
+    fillWhileShown(screen, center.topicSeenCommand,
+                   [&screen](const QString& topicId) { open(screen, route::TopicGuests{topicId}); });
+    fillWhileShown(screen, center.topicCommentCommand,
+                   [&screen](const QString& topicId) { open(screen, route::TopicComments{topicId}); });
+}
+
+void letRowsProposeTimes(ViewController& screen) {
+    fillWhileShown(screen, ModelCenter::sharedCenter().bookingSeeCommand, [&screen](const QString& sellerId) {
+        if (requireLogin(screen))
+            open(screen, route::ProposeTime{sellerId});
+    });
+}
+
+bool requireLogin(ViewController& screen) {
+    if (ModelCenter::sharedCenter().loginUser())
+        return true;
+    ModelCenter::sharedCenter().needLoginSignal.send(&screen);
+    return false;
+}
+
+bool isLoginUser(const QString& userId) {
+    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
+    return user && user->userId() == userId;
+}
+
+Ref<Topic> topicWithId(const QString& topicId) {
+    const auto topic = std::make_shared<Topic>();
+    topic->topicId = topicId;
+    return topic;
+}
+
+} // namespace mirovo

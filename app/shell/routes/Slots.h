@@ -1,0 +1,52 @@
+#pragma once
+
+#include "app/data/ModelCenter.h"
+#include "app/shell/routes/Routes.h"
+#include "app/ui/screens/ViewController.h"
+
+namespace mirovo {
+
+/// While `screen` shows, the slot holds a command that does `work`. Call it in `viewDidLoad`.
+template <class Input, class Work>
+void fillWhileShown(ViewController& screen, CommandSlot<Input>& slot, Work work) {
+    screen.appearanceChanges().subscribe(
+        screen.bag(), [&slot, command = Command<Input>(std::move(work))](Appearance appearance) {
+            if (appearance == Appearance::Appearing || appearance == Appearance::Visible)
+                slot.fill(command);
+            else
+                slot.clear(command);
+        });
+}
+
+/// For a result that a later screen sends back: the slot holds the command from now until `screen` goes.
+template <class Input, class Work>
+void fillWhileAlive(ViewController& screen, CommandSlot<Input>& slot, Work work) {
+    const Command<Input> command(std::move(work));
+    slot.fill(command);
+    screen.addDisposable(Disposable([&slot, command] { slot.clear(command); }));
+}
+
+// What the rows of many screens open. Each fills its slots while the screen shows.
+
+/// `headImageCommand`, for a user id or a `User`.
+void letRowsOpenUserPages(ViewController& screen);
+/// `messageTopicCommand`, for a `Topic`.
+void letRowsOpenTopics(ViewController& screen);
+/// `topicSeenCommand` and `topicCommentCommand`.
+void letRowsOpenTopicCounts(ViewController& screen);
+/// `bookingSeeCommand`.
+void letRowsProposeTimes(ViewController& screen);
+
+/// Whether a user is logged in. If not, the shell is asked to present the login over `screen`.
+bool requireLogin(ViewController& screen);
+bool isLoginUser(const QString& userId);
+/// A topic that has only its id, for a screen that loads the rest.
+Ref<Topic> topicWithId(const QString& topicId);
+
+/// Pushes the route's screen over `screen`, with the tab bar hidden.
+template <class Route>
+void open(ViewController& screen, const Route& route) {
+    screen.pushHidingTabBar(screenFor(route));
+}
+
+} // namespace mirovo
