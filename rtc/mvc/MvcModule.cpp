@@ -44,10 +44,6 @@ ModuleCall<MvcwEngine> enter(const char* function) {
 
 using namespace rtc::mvc;
 
-int Mvc_Start() {
-    return start(qivmme::VoiceEngine::Create);
-}
-
 int Mvc_Stop() {
     environment().module.stop();
     return ZOS_OK;

@@ -42,10 +42,10 @@ srtp_crypto_policy_t cryptoPolicy(const SrtpPolicy& policy, SrtpPolicy::Services
     srtp_crypto_policy_t crypto{};
     crypto.cipher_type = SRTP_NULL_CIPHER;
     crypto.auth_type = SRTP_NULL_AUTH;
-    if (policy.cipher == SrtpPolicy::Cipher::AesCounterMode) {
+    // Also without a cipher: libsrtp derives the authentication key from that many bytes.
+    crypto.cipher_key_len = int(policy.key.size());
+    if (policy.cipher == SrtpPolicy::Cipher::AesCounterMode)
         crypto.cipher_type = aesCipherFor(policy.key.size());
-        crypto.cipher_key_len = int(policy.key.size());
-    }
     if (policy.authentication == SrtpPolicy::Authentication::HmacSha1) {
         crypto.auth_type = SRTP_HMAC_SHA1;
         crypto.auth_key_len = policy.authKeyLength;
