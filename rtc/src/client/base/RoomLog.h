@@ -19,6 +19,10 @@ enum LogLevel : unsigned {
 
 /// The message is cut at its first line break, and after 2032 characters.
 [[gnu::format(printf, 2, 3)]] void log(LogLevel level, const char* format, ...);
+
+/// What the application object's lines give as their source.
+inline constexpr const char* AppSource = "mk/../../src/client/vyx_app";
+
 /// The warning "<source>:<line> failed:<what>".
 void logFailure(const char* source, const char* what, int line = __builtin_LINE());
 

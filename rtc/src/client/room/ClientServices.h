@@ -1,0 +1,24 @@
+#pragma once
+
+#include "rtc/src/client/room/MediaStreams.h"
+#include "rtc/src/client/transport/Callbacks.h"
+#include "rtc/src/client/transport/UDPTransport.h"
+#include "rtc/src/zos/Task.h"
+
+#include <atomic>
+
+namespace vyx {
+
+/// What all rooms of a client share. It outlives them.
+struct ClientServices {
+    MediaStreams& streams;
+    /// When set, the sound and the cameras of the others are counted but not played.
+    const bool decoderRenderDisabled;
+    /// Runs the rooms' periodic work.
+    std::atomic<ZOS_TASK_ID> task = ZOS_TASK_NONE;
+    Callbacks callbacks{};
+    UDPSender sender{[this](std::string_view to, rtc::ByteSpan datagram) { return callbacks.sendMedia(to, datagram); }};
+    UDPReceiver receiver;
+};
+
+} // namespace vyx

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "rtc/src/client/room/RoomRequests.h"
+#include "rtc/src/client/room/RoomStatistics.h"
+
+namespace vyx {
+
+/// A room's periodic work: time-outs, the heartbeat, the media sessions' own turn, and the events that tell of audio
+/// levels and of the network. It runs on the client's task only.
+class NetworkProcess {
+public:
+    static constexpr std::chrono::milliseconds Period{30};
+
+    NetworkProcess(RoomState& state, RoomRequests& requests, RoomMedia& media, const RoomStatistics& statistics)
+        : _state(state), _requests(requests), _media(media), _statistics(statistics) {}
+
+    void run();
+
+private:
+    void notifyAudioLevels();
+    void notifyOwnNetwork();
+    void notifyActorNetworks();
+
+    RoomState& _state;
+    RoomRequests& _requests;
+    RoomMedia& _media;
+    const RoomStatistics& _statistics;
+
+    std::optional<rtc::Stopwatch> _sinceRoundTrip;
+    rtc::Stopwatch _sinceAudioLevels = rtc::Stopwatch::due();
+    rtc::Stopwatch _sinceNetworkState = rtc::Stopwatch::due();
+    rtc::Stopwatch _sinceStatistics = rtc::Stopwatch::due();
+    std::string _lastAudioLevels;
+    std::string _lastNetworkState;
+};
+
+} // namespace vyx

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "rtc/src/client/room/RoomRequests.h"
+#include "rtc/src/client/room/media/RoomChannels.h"
+
+namespace vyx {
+
+/// Applies what the server tells a joined room unasked, and passes it on to the caller.
+class RoomMessages {
+public:
+    RoomMessages(RoomState& state, RoomRequests& requests, RoomChannels& channels)
+        : _state(state), _requests(requests), _channels(channels) {}
+
+    void onMessage(const JsonValue& message);
+
+private:
+    void onJoin(const JsonValue& actors);
+    void onActor(const JsonValue& actors);
+    void onLeave(const JsonValue& actors);
+    void onChat(const JsonValue& texts);
+    void onRoom(const JsonValue& attributes);
+    void onFocus(const JsonValue& tags);
+    /// Gives the actor if the caller is to hear of it.
+    ActorList::ActorPtr updateActor(const std::string& id, const JsonValue& value, const char* messageWord);
+
+    RoomState& _state;
+    RoomRequests& _requests;
+    RoomChannels& _channels;
+};
+
+} // namespace vyx

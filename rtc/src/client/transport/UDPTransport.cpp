@@ -1,0 +1,67 @@
+#include "rtc/src/client/transport/UDPTransport.h"
+
+#include "rtc/src/toolbox/Stopwatch.h"
+
+#include <utility>
+
+namespace vyx {
+namespace {
+
+constexpr int64_t IdleWaitMs = 10'000;
+
+} // namespace
+
+int UDPTransport::pass(std::string_view to, rtc::ByteSpan datagram) {
+    std::unique_lock lock(_mutex);
+    const int64_t now = rtc::monotonicMs();
+    _incoming.Add(datagram.size(), now);
+    if (!_queue.hasLimits()) {
+        lock.unlock();
+        return _deliver(to, datagram);
+    }
+    _queue.enqueue({std::string(to), {datagram.begin(), datagram.end()}}, now);
+    _hasChanged = true;
+    _changed.notify_one();
+    return VyxOk;
+}
+
+uint32_t UDPTransport::incomingBitrate() {
+    const std::lock_guard lock(_mutex);
+    return _incoming.Rate(rtc::monotonicMs());
+}
+
+void UDPTransport::setLimits(const VyxNetworkLimits& limits) {
+    const std::lock_guard lock(_mutex);
+    _queue.setLimits(limits);
+    _hasChanged = true;
+    _changed.notify_one();
+    if (!_thread.joinable())
+        _thread = std::jthread([this](const std::stop_token& stop) { drain(stop); });
+}
+
+void UDPTransport::reset() {
+    // The thread is joined after the lock has been released.
+    std::jthread thread;
+    const std::lock_guard lock(_mutex);
+    thread.swap(_thread);
+    _queue = LimitedQueue();
+    _incoming = {};
+}
+
+void UDPTransport::drain(const std::stop_token& stop) {
+    pthread_setname_np(pthread_self(), "netlimit");
+    std::unique_lock lock(_mutex);
+    while (!stop.stop_requested()) {
+        const int64_t now = rtc::monotonicMs();
+        if (const std::optional<LimitedQueue::Datagram> due = _queue.takeDue(now)) {
+            lock.unlock();
+            _deliver(due->to, due->data);
+            lock.lock();
+            continue;
+        }
+        const std::chrono::milliseconds wait(std::max<int64_t>(1, _queue.nextDue().value_or(now + IdleWaitMs) - now));
+        _changed.wait_for(lock, stop, wait, [this] { return std::exchange(_hasChanged, false); });
+    }
+}
+
+} // namespace vyx
