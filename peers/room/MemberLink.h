@@ -1,0 +1,42 @@
+#pragma once
+
+#include "peers/room/RateLimit.h"
+#include "rtc/src/client/qod/QodQodcImpl.h"
+
+#include <functional>
+
+namespace peers {
+
+/// The server's end of one member's media session, with a limit for each direction.
+class MemberLink final : rtc::qod::QodTransport {
+public:
+    using Send = std::function<void(rtc::ByteSpan datagram)>;
+
+    MemberLink(const std::string& name, Send send);
+
+    /// It numbers, repeats and reports; the limits in its reports are set here.
+    rtc::qod::QodQodcImpl& session() { return _session; }
+    const RateLimit& up() const { return _up; }
+    const RateLimit& down() const { return _down; }
+
+    /// True when the packet is new media.
+    bool receiveMedia(const rtc::qod::QodHeaderInfo& header);
+    /// Gives the key frame that the member asks for, if any.
+    std::optional<rtc::qod::KeyFrameRequest> receiveControl(rtc::ByteSpan datagram);
+    void process();
+
+private:
+    int SendPacket(rtc::ByteSpan datagram) override;
+    void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
+    void applyLimits();
+
+    const Send _send;
+    RateLimit _up;
+    RateLimit _down;
+    uint16_t _highestSeq = 0;
+    rtc::qod::ReportBlock _lastBlock;
+    std::optional<uint32_t> _membersEstimate;
+    rtc::qod::QodQodcImpl _session;
+};
+
+} // namespace peers

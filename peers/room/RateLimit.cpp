@@ -1,0 +1,88 @@
+#include "peers/room/RateLimit.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace peers {
+namespace {
+
+constexpr int64_t IntervalMs = 600;
+/// The least delay of so many intervals is taken for that of the empty link.
+constexpr size_t KeptIntervals = 30;
+constexpr int LossIntervals = 3;
+
+constexpr int64_t StandingQueueMs = 120;
+constexpr int HeavyLossPercent = 20;
+/// Fewer say nothing about loss.
+constexpr int64_t EnoughPackets = 40;
+
+/// Enough for sound and a small picture.
+constexpr uint32_t Lowest = 64'000;
+constexpr double Fall = 0.85;
+constexpr double Climb = 1.08;
+/// The pause before a climb doubles while each climb ends in a congestion.
+constexpr int64_t ShortestPauseMs = 3000;
+constexpr int64_t LongestPauseMs = 24'000;
+constexpr int64_t ClimbMs = 10'000;
+
+} // namespace
+
+void RateLimit::addPackets(int64_t expected, int64_t lost) {
+    _current.expected += expected;
+    _current.lost += std::min(lost, expected);
+}
+
+void RateLimit::addDelay(int32_t ms) {
+    ++_current.delays;
+    _current.leastDelay = std::min(_current.leastDelay, ms);
+}
+
+int RateLimit::lossPercent() const {
+    int64_t expected = 0;
+    int64_t lost = 0;
+    for (int i = 0; i < std::min(_fresh, LossIntervals); ++i) {
+        expected += _past[i].expected;
+        lost += _past[i].lost;
+    }
+    return int(100 * lost / std::max(expected, EnoughPackets));
+}
+
+bool RateLimit::isCongested() const {
+    const auto emptiest = std::ranges::min(_past, {}, &Interval::leastDelay);
+    const Interval& last = _past.front();
+    return (last.delays >= 2 && int64_t(last.leastDelay) - emptiest.leastDelay > StandingQueueMs) ||
+           lossPercent() > HeavyLossPercent;
+}
+
+uint32_t RateLimit::arrivingRate(int64_t intervalMs) const {
+    const Interval& last = _past.front();
+    const int64_t rate = last.bytes * 8000 / intervalMs;
+    return _counts == Counts::Sent && last.expected > 0 ? rate * (last.expected - last.lost) / last.expected : rate;
+}
+
+void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
+    const int64_t intervalMs = _sinceUpdate.elapsed();
+    if (!_sinceUpdate.restartAfter(IntervalMs))
+        return;
+    _past.push_front(std::exchange(_current, {}));
+    _past.resize(std::min(_past.size(), KeptIntervals));
+    _fresh = std::min(_fresh + 1, LossIntervals);
+    if (_fresh <= 0)
+        return;
+
+    if (isCongested()) {
+        const auto fallen = uint32_t(Fall * std::min(_rate, arrivingRate(intervalMs)));
+        _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));
+        if (_sinceFall.elapsed() > _pauseMs + ClimbMs)
+            _pauseMs = ShortestPauseMs;
+        else if (_sinceFall.elapsed() > _pauseMs)
+            _pauseMs = std::min(2 * _pauseMs, LongestPauseMs);
+        _sinceFall.restart();
+        // The queue takes two intervals to drain.
+        _fresh = -2;
+    } else if (_sinceFall.elapsed() > _pauseMs) {
+        _rate = std::min(_highest, uint32_t(Climb * _rate));
+    }
+}
+
+} // namespace peers

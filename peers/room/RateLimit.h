@@ -1,0 +1,55 @@
+#pragma once
+
+#include "rtc/src/toolbox/Stopwatch.h"
+
+#include <deque>
+#include <optional>
+
+namespace peers {
+
+/// How much one direction of a member's link may carry, in bit/s. It starts at its highest, falls below what arrives
+/// when a queue stands or much is lost, and after a pause climbs again. Light loss and single late packets don't count.
+class RateLimit {
+public:
+    /// Whether the bytes that it is told of have passed the link, or are yet to.
+    enum class Counts { Arrived, Sent };
+
+    RateLimit(uint32_t highest, Counts counts) : _highest(highest), _counts(counts), _rate(highest) {}
+
+    uint32_t rate() const { return _rate; }
+    /// Over the last two seconds or so, before any repair.
+    int lossPercent() const;
+
+    void addBytes(size_t bytes) { _current.bytes += bytes; }
+    void addPackets(int64_t expected, int64_t lost);
+    /// The time that a packet took, off by the constant difference between two clocks.
+    void addDelay(int32_t ms);
+    /// Call it often. `receiversEstimate` lowers the limit further in a congestion, by up to a quarter.
+    void update(std::optional<uint32_t> receiversEstimate = {});
+
+private:
+    struct Interval {
+        int64_t bytes = 0;
+        int64_t expected = 0;
+        int64_t lost = 0;
+        int delays = 0;
+        int32_t leastDelay = INT32_MAX;
+    };
+
+    bool isCongested() const;
+    uint32_t arrivingRate(int64_t intervalMs) const;
+
+    const uint32_t _highest;
+    const Counts _counts;
+    uint32_t _rate;
+    Interval _current;
+    /// The newest first.
+    std::deque<Interval> _past;
+    /// How many of them are younger than the last fall and its effect.
+    int _fresh = 0;
+    rtc::Stopwatch _sinceUpdate;
+    rtc::Stopwatch _sinceFall = rtc::Stopwatch::due();
+    int64_t _pauseMs = 0;
+};
+
+} // namespace peers

@@ -1,0 +1,68 @@
+#include "peers/room/Wires.h"
+
+#include "rtc/src/toolbox/Stopwatch.h"
+
+#include <utility>
+
+namespace peers {
+namespace {
+
+constexpr double MaxQueueMs = 300;
+
+} // namespace
+
+const RoomFaults& Wires::faults(const std::string& member) const {
+    static const RoomFaults none;
+    const auto wire = _faulty.find(member);
+    return wire == _faulty.end() ? none : wire->second.faults;
+}
+
+void Wires::sendText(const std::string& member, const std::string& roomId, std::string_view text) {
+    if (!faults(member).silent)
+        _outgoing.push_back({member, roomId, true, {text.begin(), text.end()}});
+}
+
+void Wires::sendDatagram(const std::string& member, const std::string& roomId, rtc::ByteSpan datagram) {
+    RoomDelivery delivery{member, roomId, false, {datagram.begin(), datagram.end()}};
+    if (const auto wire = _faulty.find(member); wire == _faulty.end())
+        _outgoing.push_back(std::move(delivery));
+    else if (!wire->second.faults.silent)
+        carry(wire->second.down, wire->second.faults.down, std::move(delivery));
+}
+
+void Wires::receiveDatagram(const std::string& member, const std::string& to, rtc::ByteSpan datagram) {
+    RoomDelivery delivery{member, to, false, {datagram.begin(), datagram.end()}};
+    if (const auto wire = _faulty.find(member); wire == _faulty.end())
+        _incoming.push_back(std::move(delivery));
+    else if (!wire->second.faults.silent)
+        carry(wire->second.up, wire->second.faults.up, std::move(delivery));
+}
+
+void Wires::carry(Direction& direction, const RoomLinkFaults& faults, RoomDelivery datagram) {
+    const auto now = double(rtc::monotonicMs());
+    if (std::bernoulli_distribution(faults.loss)(_random) || direction.busyUntil > now + MaxQueueMs)
+        return;
+    const double sendingMs = faults.rate == 0 ? 0 : 8000.0 * double(datagram.data.size()) / faults.rate;
+    direction.busyUntil = std::max(direction.busyUntil, now) + sendingMs;
+    direction.underWay.emplace_back(direction.busyUntil + faults.delayMs, std::move(datagram));
+}
+
+std::vector<RoomDelivery> Wires::takeOutgoing() {
+    return takeArrived(_outgoing, &Wire::down);
+}
+
+std::vector<RoomDelivery> Wires::takeIncoming() {
+    return takeArrived(_incoming, &Wire::up);
+}
+
+std::vector<RoomDelivery> Wires::takeArrived(std::vector<RoomDelivery>& arrived, Direction Wire::*direction) {
+    const auto now = double(rtc::monotonicMs());
+    for (auto& [member, wire] : _faulty) {
+        auto& underWay = (wire.*direction).underWay;
+        for (; !underWay.empty() && underWay.front().first <= now; underWay.pop_front())
+            arrived.push_back(std::move(underWay.front().second));
+    }
+    return std::exchange(arrived, {});
+}
+
+} // namespace peers

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "peers/room/RoomTypes.h"
+
+#include <deque>
+#include <map>
+#include <optional>
+#include <random>
+
+namespace peers {
+
+/// The ways between the server and its members, with the faults that they have been given.
+class Wires {
+public:
+    void setFaults(const std::string& member, const RoomFaults& faults) { _faulty[member].faults = faults; }
+    const RoomFaults& faults(const std::string& member) const;
+
+    void sendText(const std::string& member, const std::string& roomId, std::string_view text);
+    void sendDatagram(const std::string& member, const std::string& roomId, rtc::ByteSpan datagram);
+    std::vector<RoomDelivery> takeOutgoing();
+
+    /// In an incoming datagram `roomId` is whatever the member has addressed.
+    void receiveDatagram(const std::string& member, const std::string& to, rtc::ByteSpan datagram);
+    std::vector<RoomDelivery> takeIncoming();
+
+private:
+    struct Direction {
+        /// With the times at which they arrive, in milliseconds.
+        std::deque<std::pair<double, RoomDelivery>> underWay;
+        double busyUntil = 0;
+    };
+
+    struct Wire {
+        RoomFaults faults;
+        Direction up;
+        Direction down;
+    };
+
+    void carry(Direction& direction, const RoomLinkFaults& faults, RoomDelivery datagram);
+    std::vector<RoomDelivery> takeArrived(std::vector<RoomDelivery>& arrived, Direction Wire::*direction);
+
+    /// The datagrams of all other members arrive at once.
+    std::map<std::string, Wire> _faulty;
+    std::vector<RoomDelivery> _outgoing;
+    std::vector<RoomDelivery> _incoming;
+    std::mt19937 _random{1};
+};
+
+} // namespace peers

@@ -1,0 +1,142 @@
+#include "rtc/src/client/App.h"
+
+#include "rtc/mdm/Mdm.h"
+#include "rtc/mme/Mme.h"
+#include "rtc/mvc/Mvc.h"
+#include "rtc/mvd/Mvd.h"
+#include "rtc/src/client/ComponentStreams.h"
+#include "rtc/src/client/base/RoomLog.h"
+#include "rtc/src/toolbox/Immortal.h"
+#include "rtc/src/toolbox/Text.h"
+#include "rtc/src/zos/Log.h"
+#include "rtc/src/zos/System.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace vyx {
+namespace {
+
+constexpr const char* BuildId = "ee07786(160510)";
+
+void useDirectory(const std::string& directory) {
+    if (Zos_CfgGetLogDir().empty()) {
+        Zos_CfgSetLogDir(directory);
+        Mme_CfgSetLogDir(directory);
+    }
+    if (const std::string profiles = Mme_CfgGetProfDir(); profiles.empty() || profiles == ".")
+        Mme_CfgSetProfDir(directory);
+}
+
+void stopRuntime() {
+    Mdm_Stop();
+    Mvd_Stop();
+    Mvc_Stop();
+    Mme_Stop();
+    Zos_SysDestroy();
+}
+
+bool startRuntime() {
+    Zos_CfgSetLogLevel(255);
+    if (Zos_SysInit() != ZOS_OK) {
+        logFailure(AppSource, "ZOS sys init failed ");
+        return false;
+    }
+    Mme_CfgSetDumpDebug(true);
+    Mme_CfgSetLogLevel(15);
+    Mme_CfgSetTraceToLog(false);
+    for (const auto& [start, failure] : {std::pair{&Mme_Start, "MME start failed "},
+                                         {&Mvc_Start, "MVC start failed "},
+                                         {&Mvd_Start, "MVD start failed "},
+                                         {&Mdm_Start, "MDM start failed "}}) {
+        if (start() != ZOS_OK) {
+            logFailure(AppSource, failure);
+            stopRuntime();
+            return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+App& App::instance() {
+    return rtc::immortal<App>();
+}
+
+App::App() : RoomOperations(rtc::immortal<ComponentStreams>()) {}
+
+std::string App::GetVersion() {
+    return rtc::formatText("%s-%d-%s", BuildId, 1, MediaProfile::MediaVersion);
+}
+
+int App::Initialize(const std::optional<std::string>& directory, VyxEventCb callback) {
+    if (directory && !directory->empty())
+        useDirectory(*directory);
+    openLog(nextLogFile(Zos_CfgGetLogDir()));
+    setLogMask(0xFFFF, false);
+    const char* const failure = start(directory.has_value(), std::move(callback));
+    if (!failure)
+        return VyxOk;
+    logFailure(AppSource, failure);
+    Terminate();
+    return VyxFailed;
+}
+
+const char* App::start(bool withRuntime, VyxEventCb callback) {
+    const std::lock_guard lock(_lifeMutex);
+    if (services().callbacks.hasEventCallback())
+        return "already initialized";
+    if (!callback)
+        return "no event callback";
+    _runtimeStarted = withRuntime && startRuntime();
+    if (withRuntime && !_runtimeStarted)
+        return "init runtime failed ";
+    ZOS_TASK_ID task = ZOS_TASK_NONE;
+    if (Zos_ModTaskStart({.name = "Vyx"}, task) != ZOS_OK)
+        return "create vyx task process";
+    services().task = task;
+    services().callbacks.setEventCallback(std::move(callback));
+    return nullptr;
+}
+
+void App::Terminate() {
+    const std::lock_guard lock(_lifeMutex);
+    const ZOS_TASK_ID task = services().task.exchange(ZOS_TASK_NONE);
+    disconnect();
+    if (task != ZOS_TASK_NONE)
+        Zos_ModTaskStop(task);
+    _deviceTests.stop(DeviceType::Microphone);
+    _deviceTests.stop(DeviceType::Speaker);
+    if (std::exchange(_runtimeStarted, false))
+        stopRuntime();
+    closeLog();
+}
+
+int App::Config(const std::string& uri, const std::optional<std::string>& dravelAddress, VyxSendCb sendSignal,
+                VyxSendCb sendMedia) {
+    if (dravelAddress)
+        return VyxFailed;
+    return configure(uri, std::move(sendSignal), std::move(sendMedia));
+}
+
+int App::OpenFileAsCamera(const std::string& path) {
+    return Mvd_FilePlayAsCamera(path, MVC_STREAM_NONE, true) == ZOS_OK ? VyxOk : VyxFailed;
+}
+
+void App::CloseFile(const std::string& path) {
+    Mvd_FilePlayStop(path);
+}
+
+int App::SetAgc(bool enable, int level) {
+    const uint32_t belowFullScale = 20 - std::clamp(level, 0, 100) / 5;
+    const bool done = Mvc_DspSetAgcEnable(enable) == ZOS_OK && (!enable || Mvc_DspSetAgcTgt(belowFullScale) == ZOS_OK);
+    return done ? VyxOk : VyxFailed;
+}
+
+int App::GetSpeakerLevel() {
+    uint32_t level = 0;
+    return Mvc_SpkGetLv(MVC_STREAM_ALL, level) == ZOS_OK ? int(level) : 0;
+}
+
+} // namespace vyx

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "rtc/src/client/room/MediaStreams.h"
+
+namespace vyx {
+
+/// The rooms' streams on the voice and the video component.
+class ComponentStreams final : public MediaStreams {
+public:
+    OpenedStream openAudio(const std::string& actorId, bool own, const MediaProfile& profile, PacketSink sink) override;
+    OpenedStream openCamera(const std::string& actorId, bool own, const MediaProfile& profile, AdaptiveAspect aspect,
+                            PacketSink sink) override;
+    OpenedStream openScreen(const std::string& roomId, const MediaProfile& profile, PacketSink sink) override;
+    void closeAudio(StreamId stream) override;
+    void closeVideo(StreamId stream) override;
+
+    void receiveAudio(StreamId stream, rtc::ByteSpan packet) override;
+    void receiveVideo(StreamId stream, rtc::ByteSpan packet) override;
+
+    void setAudioSending(StreamId stream, bool on) override;
+    int sendSoundFile(StreamId stream, const std::string& path) override;
+    int setAudioFec(StreamId stream, bool on) override;
+    void expectEcho() override;
+
+    void setVideoSending(StreamId stream, bool on) override;
+    int setCapture(StreamId stream, const std::string& captureId) override;
+    int setAdaptiveAspect(StreamId stream, AdaptiveAspect aspect) override;
+    void setEncoderLevels(StreamId stream, bool keyFrame, const LayerLevels& levels) override;
+    void sendKeyFrame(StreamId stream) override;
+    int setVideoFec(StreamId stream, int percent) override;
+    void setRoundTrip(StreamId stream, uint32_t ms) override;
+
+    std::optional<std::string> audioStatistics(StreamId stream, Statistics which) override;
+    std::optional<std::string> videoStatistics(StreamId stream, Statistics which) override;
+
+    void addVideoListener(const void* key, std::function<void(const VideoEvent&)> listener) override;
+    void removeVideoListener(const void* key) override;
+};
+
+/// The voice component's type for a file that is sent, by its ending; 0 for one that it doesn't know.
+uint32_t soundFileType(std::string_view path);
+
+} // namespace vyx
