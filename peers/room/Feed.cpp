@@ -11,7 +11,8 @@ constexpr int HeaderPercent = 10;
 
 int64_t costOf(const Share& share) {
     const Layer layer = share.granted;
-    return layer.level == 0 ? 0 : int64_t(share.profile->rate(layer.spatial, layer.level)) * (100 + HeaderPercent) / 100;
+    return layer.level == 0 ? 0
+                            : int64_t(share.profile->rate(layer.spatial, layer.level)) * (100 + HeaderPercent) / 100;
 }
 
 void stepDown(Share& share) {

@@ -62,13 +62,13 @@ bool expectsReply(const std::string& word) {
 }
 
 HostedRoom::HostedRoom(Wires& wires, const std::string& id, const RoomSettings& settings)
-    : _wires(wires), _capacity(settings.capacity), _qualityGrade(settings.qualityGrade),
-      _room{.id = id,
-            .info = {.title = settings.title,
-                     .password = settings.password,
-                     .data = settings.data,
-                     .keys = vyx::SrtpKeys::draw(),
-                     .mode = int(settings.mode)}} {
+    : _wires(wires), _capacity(settings.capacity),
+      _qualityGrade(settings.qualityGrade), _room{.id = id,
+                                                  .info = {.title = settings.title,
+                                                           .password = settings.password,
+                                                           .data = settings.data,
+                                                           .keys = vyx::SrtpKeys::draw(),
+                                                           .mode = int(settings.mode)}} {
     _room.profile.setQualityGrade(_qualityGrade);
 }
 
@@ -304,7 +304,8 @@ bool HostedRoom::receiveDatagram(const std::string& from, const std::string& to,
 
 void HostedRoom::process() {
     VyxActorIds silent = memberIds();
-    std::erase_if(silent, [this](const std::string& id) { return _room.find(id)->sinceHeard.elapsed() < SilenceLimitMs; });
+    std::erase_if(silent,
+                  [this](const std::string& id) { return _room.find(id)->sinceHeard.elapsed() < SilenceLimitMs; });
     remove(silent, "timeout");
     if (!isPerActor())
         _forwarder.process();

@@ -18,7 +18,9 @@ struct Member {
     Member(const std::string& actorId, MemberLink::Send send) : id(actorId), link(actorId, std::move(send)) {}
 
     bool isSender() const { return info.roles & VyxRoleSender; }
-    bool sendsAudio() const { return isSender() && (info.states & (VyxStateAudioOn | VyxStateMuted)) == VyxStateAudioOn; }
+    bool sendsAudio() const {
+        return isSender() && (info.states & (VyxStateAudioOn | VyxStateMuted)) == VyxStateAudioOn;
+    }
     bool sendsCamera() const {
         return isSender() && (info.states & (VyxStateCameraOn | VyxStateCameraPaused)) == VyxStateCameraOn;
     }
@@ -26,7 +28,8 @@ struct Member {
 
     const std::string id;
     vyx::ActorInfo info;
-    /// The keys of its join request. Each of a client's rooms draws its own, so they tell a repeated join from a new one.
+    /// The keys of its join request. Each of a client's rooms draws its own, so they tell a repeated join from a new
+    /// one.
     std::string offeredKeys;
     rtc::Stopwatch sinceHeard;
 

@@ -28,7 +28,8 @@ struct RoomServer::State {
     }
 
     void closeDesertedRooms() {
-        std::erase_if(created, [this](const std::string& id) { return find(id)->memberIds().empty() && rooms.erase(id); });
+        std::erase_if(created,
+                      [this](const std::string& id) { return find(id)->memberIds().empty() && rooms.erase(id); });
     }
 
     void takeArrivedDatagrams() {

@@ -10,6 +10,7 @@ namespace vyx {
 namespace {
 
 constexpr int NoLevel = 128;
+constexpr uint32_t PlayOnce = 1;
 
 bool isKnown(DeviceType type) {
     const bool known = type >= DeviceType::Microphone && type <= DeviceType::Camera;
@@ -71,7 +72,7 @@ const char* DeviceTests::startSpeaker(const std::string& file) {
         return "speaker test already started";
     if (file.empty())
         return "speaker test file invalid";
-    _speakerPlays = Mvc_SndPlayStartX(file, playedFileType(file), 0, 0, 0, 0) == ZOS_OK;
+    _speakerPlays = Mvc_SndPlayStartX(file, playedFileType(file), 0, PlayOnce, 0, 0) == ZOS_OK;
     return _speakerPlays ? nullptr : "Mvc_SndPlayStartX failed";
 }
 

@@ -6,8 +6,8 @@
 // own. What it sends leaves through the callbacks of Vyx_Config, and what arrives is handed to Vyx_RecvData. Any thread
 // may call. vyx::App has the operations that are not here, such as creating a room, chat and kick.
 //
-// Leaving a room, and whatever else closes a stream, waits for the callbacks that send its packets. So call with no lock
-// held that a callback takes.
+// Leaving a room, and whatever else closes a stream, waits for the callbacks that send its packets. So call with no
+// lock held that a callback takes.
 
 std::string Vyx_GetVersion();
 

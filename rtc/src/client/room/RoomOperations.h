@@ -9,7 +9,8 @@ namespace vyx {
 class Room;
 
 /// The rooms of one client. It checks the caller's arguments, finds or makes the room, and routes what arrives. Its
-/// lock guards the registry only, and is never held while a room works. See Vyx.h for the operations that are there too.
+/// lock guards the registry only, and is never held while a room works. See Vyx.h for the operations that are there
+/// too.
 class RoomOperations {
 public:
     explicit RoomOperations(MediaStreams& streams);

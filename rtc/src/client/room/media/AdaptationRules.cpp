@@ -6,7 +6,8 @@
 namespace vyx {
 namespace {
 
-/// What the layers 0 to `top` cost when no level is above `cap`. `scaled` turns a rate of the table into the one to pay.
+/// What the layers 0 to `top` cost when no level is above `cap`. `scaled` turns a rate of the table into the one to
+/// pay.
 template <class Scale>
 uint64_t costOf(const VideoLayersProfile& profile, const LayerLevels& levels, int top, int cap, int fecPercent,
                 Scale scaled) {
@@ -42,7 +43,8 @@ LayerLevels levelsWithin(const VideoLayersProfile& profile, LayerLevels requeste
 }
 
 uint64_t requiredRate(const VideoLayersProfile& profile, const LayerLevels& levels) {
-    return costOf(profile, levels, profile.spatialLayers - 1, MaxTemporalLevel, 100, [](uint64_t rate) { return rate; });
+    return costOf(profile, levels, profile.spatialLayers - 1, MaxTemporalLevel, 100,
+                  [](uint64_t rate) { return rate; });
 }
 
 uint32_t lessRepeats(uint32_t available, uint32_t sendRate, uint8_t fractionLost) {

@@ -150,7 +150,8 @@ void RoomChannels::createVideoChannel(Actor& actor) {
 void RoomChannels::createScreenShareChannel() {
     if (_screen.stream || (_screenSubscription.load().spatial < 0 && !_state.isSharing()))
         return;
-    if (const StreamId stream = accept(_streams.openScreen(_state.id(), *_state.profile(), sinkFor(PacketType::Screen))))
+    if (const StreamId stream =
+            accept(_streams.openScreen(_state.id(), *_state.profile(), sinkFor(PacketType::Screen))))
         adopt(_screen, stream);
 }
 

@@ -11,10 +11,11 @@ namespace vyx {
 /// threads that carry packets, which closing a stream waits for, never need it.
 class RoomChannels {
 public:
-    using Sink = std::function<int(rtc::qod::PacketType type, StreamId stream, rtc::ByteSpan packet, bool isRtp,
-                                   uint32_t info)>;
+    using Sink =
+        std::function<int(rtc::qod::PacketType type, StreamId stream, rtc::ByteSpan packet, bool isRtp, uint32_t info)>;
 
-    RoomChannels(RoomState& state, Sink sink) : _state(state), _streams(state.services.streams), _sink(std::move(sink)) {}
+    RoomChannels(RoomState& state, Sink sink)
+        : _state(state), _streams(state.services.streams), _sink(std::move(sink)) {}
 
     void alignActorMedia(const std::string& actorId);
     /// Closes its streams and takes it out of the list.

@@ -1,0 +1,242 @@
+// Simulated streams through real clients and the room server.
+#include "tests/rtc/client/support/SimulatedMeeting.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+using namespace testing;
+using support::SimulatedMeeting;
+using support::TestClient;
+using vyx::LayerLevels;
+using vyx::VideoEvent;
+using Stream = support::SimulatedStreams::Stream;
+using Received = support::SimulatedStreams::Received;
+
+/// Ann sends, and Bob watches her largest picture.
+struct Media : Test {
+    explicit Media(uint32_t mode = 0) : meeting({.mode = mode}) {
+        bob.SubscribeVideos("r", {{"ann", 2, 14}});
+        meeting.run(1s);
+    }
+
+    /// What the streams are given within ten seconds.
+    std::vector<Received> watch(std::initializer_list<Stream*> streams) {
+        for (Stream* const stream : streams)
+            stream->received = {};
+        meeting.run(10s);
+        std::vector<Received> all;
+        for (const Stream* const stream : streams)
+            all.push_back(stream->received);
+        return all;
+    }
+    Received watch(Stream* stream) { return watch({stream}).front(); }
+    Stream* picture() { return bob.streams.video("ann"); }
+    Stream* sound() { return bob.streams.audio("ann"); }
+    Stream& camera() { return *ann.streams.video("ann"); }
+
+    void shareScreen(TestClient& sharer) {
+        sharer.SetScreenCapture("r", "desktop");
+        sharer.SetRoom("r", "VyxRoomScreen:" + sharer.id);
+        meeting.run(1s);
+    }
+
+    SimulatedMeeting meeting;
+    TestClient& ann = meeting.join("ann", true);
+    TestClient& bob = meeting.join("bob", true);
+};
+
+TEST_F(Media, EachSubscriberGetsItsOwnLayerAndOnlyWhatIsWatchedIsEncoded) {
+    EXPECT_EQ(picture()->received.keyFrames, 1);
+    TestClient& cid = meeting.join("cid");
+    cid.SubscribeVideos("r", {{"ann", 0, 2}});
+    meeting.run(1s);
+    EXPECT_EQ(camera().levels, (LayerLevels{3, 0, 15, 0}));
+    EXPECT_EQ(bob.streams.video("bob")->levels, LayerLevels{});
+
+    const auto got = watch({picture(), cid.streams.video("ann"), cid.streams.audio("ann"), cid.streams.audio("bob")});
+    EXPECT_THAT(got[0].frames, ElementsAre(0, 0, 300, 0));
+    EXPECT_THAT(got[1].frames, ElementsAre(60, 0, 0, 0));
+    EXPECT_NEAR(got[2].packets, 167, 1);
+    EXPECT_NEAR(got[3].packets, 167, 1);
+
+    bob.SubscribeVideos("r", {{"ann", 0, 6}});
+    meeting.run(1s);
+    EXPECT_THAT(watch(picture()).frames, ElementsAre(140, 0, 0, 0));
+    bob.UnsubscribeVideos("r", {"ann"});
+    cid.Leave("r");
+    meeting.run(1s);
+    EXPECT_EQ(picture(), nullptr);
+    EXPECT_EQ(camera().levels, LayerLevels{});
+}
+
+TEST_F(Media, ASubscriberAboveTheTopLayerGetsThatOneAlsoAfterAPause) {
+    bob.SubscribeVideos("r", {{"ann", 3, 14}});
+    for (const char* const states : {"VyxActorStates:15", "VyxActorStates:0"}) {
+        ann.SetActors("r", false, {}, states);
+        meeting.run(1s);
+        const auto paused = watch({picture(), sound()});
+        EXPECT_EQ(paused[0].packets + paused[1].packets, 0);
+        ann.SetActors("r", false, {}, "VyxActorStates:12");
+        const Received resumed = watch(picture());
+        EXPECT_EQ(resumed.keyFrames, 1);
+        EXPECT_GE(resumed.frames[2], 285);
+    }
+}
+
+TEST_F(Media, AtTenPercentLossOnBothLegsRepeatsKeepTheLargePictureMoving) {
+    const peers::RoomLinkFaults lossy{.loss = 0.1, .delayMs = 25};
+    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
+    meeting.server.setFaults("bob", {.up = lossy, .down = lossy});
+    meeting.run(20s);
+    const Received got = watch(picture());
+    EXPECT_GE(got.frames[2], 290);
+    EXPECT_LE(got.missing, got.packets / 100);
+}
+
+TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {
+    meeting.server.setFaults("ann", {.up = {.loss = 0.1, .delayMs = 450}, .down = {.delayMs = 450}});
+    meeting.run(30s);
+    EXPECT_THAT(camera().fecPercent, AllOf(Ge(20), Le(60)));
+    EXPECT_EQ(ann.streams.audio("ann")->fecPercent, 100);
+    meeting.server.setFaults("ann", {});
+    meeting.run(10s);
+    EXPECT_EQ(camera().fecPercent + ann.streams.audio("ann")->fecPercent, 0);
+}
+
+struct NarrowLink : Media, WithParamInterface<bool> {};
+
+TEST_P(NarrowLink, ThePictureGivesWayTheSoundStaysAndBothRecover) {
+    const bool upload = GetParam();
+    const peers::RoomLinkFaults narrow{.rate = 200'000};
+    meeting.server.setFaults(upload ? "ann" : "bob",
+                             upload ? peers::RoomFaults{.up = narrow} : peers::RoomFaults{.down = narrow});
+    meeting.run(5s);
+    for (int round = 0; round < 6; ++round) {
+        const auto got = watch({picture(), sound()});
+        EXPECT_GE(got[0].frames[0] + got[0].frames[1] + got[0].frames[2], 50) << round;
+        EXPECT_LE(got[0].frames[2], 30) << round;
+        EXPECT_GE(got[1].packets, 160) << round;
+    }
+    meeting.server.setFaults(upload ? "ann" : "bob", {});
+    meeting.run(40s);
+    EXPECT_THAT(watch(picture()).frames, ElementsAre(0, 0, 300, 0));
+}
+
+INSTANTIATE_TEST_SUITE_P(UpAndDown, NarrowLink, Bool());
+
+TEST_F(Media, KeyFrameRequestsReachTheSenderWhoSendsOneASecond) {
+    meeting.run(2s);
+    const int before = camera().keyFramesSent;
+    for (int i = 0; i < 3; ++i) {
+        bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+        meeting.run(300ms);
+    }
+    EXPECT_EQ(camera().keyFramesSent, before + 1);
+}
+
+TEST_F(Media, TheScreenFollowsItsSharer) {
+    TestClient& cid = meeting.join("cid");
+    cid.SubscribeVideos("r", {{"r", 1, 14}});
+    shareScreen(ann);
+    EXPECT_THAT(watch(cid.streams.video("r")).frames, ElementsAre(0, 300, 0, 0));
+    EXPECT_EQ(bob.streams.video("r"), nullptr);
+
+    shareScreen(bob);
+    EXPECT_EQ(ann.streams.video("r")->source, "");
+    cid.streams.raise(VideoEvent::KeyFrameWanted, "r");
+    meeting.run(1s);
+    cid.streams.raise(VideoEvent::KeyFrameWanted, "r");
+    EXPECT_EQ(watch(cid.streams.video("r")).keyFrames, 1);
+
+    bob.Leave("r");
+    meeting.run(1s);
+    EXPECT_FALSE(ann.streams.video("r") || cid.streams.video("r"));
+}
+
+TEST_F(Media, TheCallerHearsOfLevelsPicturesAndConnectionsWhenTheyChange) {
+    meeting.run(3s);
+    const std::string head = R"(,"VyxRoomId":"r","VyxActor":)";
+    EXPECT_EQ(bob.takeEvents(VyxEvent::AudioLevels).back(), R"({"VyxEvent":9)" + head + R"({"ann":76,"bob":76}})");
+    EXPECT_THAT(bob.takeEvents(VyxEvent::OwnNetwork).back(), StartsWith(R"({"VyxEvent":12)" + head + R"({"bob":)"));
+    EXPECT_THAT(bob.takeEvents(VyxEvent::ActorNetwork), ElementsAre(R"({"VyxEvent":13)" + head + R"({"ann":5}})"));
+
+    const auto stateAfter = [&](std::chrono::seconds wait, uint32_t framesPerSecond) {
+        meeting.run(wait);
+        bob.streams.raise(VideoEvent::RenderRate, "ann", framesPerSecond);
+        meeting.run(10ms);
+        return bob.takeEvents(VyxEvent::VideoState);
+    };
+    EXPECT_THAT(stateAfter(0s, 30),
+                ElementsAre(R"({"VyxEvent":10,"VyxRoomId":"r","VyxRoomScreen":3,"VyxActor":{"ann":1}})"));
+    EXPECT_THAT(stateAfter(2s, 0), IsEmpty());
+    EXPECT_THAT(stateAfter(1s, 0), ElementsAre(EndsWith(R"({"ann":2}})")));
+    ann.SetActors("r", false, {}, "VyxActorStates:15");
+    EXPECT_THAT(stateAfter(1s, 0), ElementsAre(EndsWith(R"({"ann":3}})")));
+    EXPECT_THAT(bob.takeEvents(VyxEvent::AudioLevels), ElementsAre(EndsWith(R"({"ann":0,"bob":76}})")));
+}
+
+TEST_F(Media, Statistics) {
+    bob.SubscribeVideos("r", {{"r", 1, 4}});
+    shareScreen(ann);
+    EXPECT_THAT(
+        bob.GetNetworkStatistics("r"),
+        MatchesRegex("Send Statistic:\r\n  Packets:        [0-9]+\r\n  RTT:            1\r\n  Jitter:         0\r\n"
+                     "  Lost:           0\r\n  Lost Ratio:     0\r\n  BitRate/BWE:    [0-9]+/3000\r\n"
+                     "  AudFec/VidFec:  0/0\r\nRecv Statistic:\r\n  Packets:        [0-9]+\r\n.*"
+                     "  EBitRate:       [0-9]{3,4}\r\n"));
+    const std::string roleAndState = "       Role:      7\r\n      State:      12\r\n";
+    EXPECT_EQ(bob.GetActorStatistics("r", "ann"),
+              "Audio Receiving Stats:\r\n  Rows\r\nVideo Receiving Stats:\r\n  Rows\r\n"
+              "Video Subscribe Stats:\r\n  Subscribe:      S2T14\r\n" +
+                  roleAndState);
+    EXPECT_EQ(ann.GetActorStatistics("r", "ann"), "Audio Sending Stats:\r\n  Rows\r\nVideo Sending Stats:\r\n  Rows\r\n"
+                                                  "Video Subscribe Stats:\r\n  Subscribe:      N/A\r\n" +
+                                                      roleAndState + "Screen Send Stats:\r\n  Rows\r\n");
+    EXPECT_EQ(bob.GetActorStatistics("r", "r"),
+              "Screen Recv Stats:\r\n  Rows\r\nScreen Subscribe Stats:\r\n  Subscribe:      S1T4\r\n");
+    EXPECT_EQ(bob.GetActorStatistics("r", "nobody"), "N/A");
+    bob.streams.statistics.reset();
+    EXPECT_EQ(bob.GetConfigStatistics("r"), "Audio Config:\r\n");
+    bob.streams.statistics = std::string(5000, 'x');
+    EXPECT_EQ(bob.GetActorStatistics("r", "ann"), "statistics size is too large.");
+}
+
+TEST_F(Media, TheConfigurationFileFixesTheUploadOfRoomsMadeAfterwards) {
+    support::writeFile(meeting.runtime.folder / "vyx_config.ini", "bitrate.client.fixed.upload=100\n");
+    TestClient& cid = meeting.join("cid", true);
+    bob.SubscribeVideos("r", {{"cid", 2, 14}});
+    meeting.run(2s);
+    EXPECT_EQ(cid.streams.video("cid")->levels, (LayerLevels{0, 1, 0, 0}));
+    EXPECT_GT(watch(bob.streams.video("cid")).frames[1], 0);
+}
+
+struct PerActorMedia : Media {
+    PerActorMedia() : Media(4) {}
+};
+
+TEST_F(PerActorMedia, EachReceiverGetsWhatItAsksForOnceItsSessionAllowsIt) {
+    TestClient& cid = meeting.join("cid");
+    cid.SubscribeVideos("r", {{"ann", 0, 2}, {"r", 0, 14}});
+    shareScreen(ann);
+    meeting.run(60s);
+    EXPECT_EQ(camera().levels, (LayerLevels{3, 0, 15, 0}));
+    const auto got = watch({picture(), sound(), cid.streams.video("ann"), cid.streams.video("r")});
+    EXPECT_THAT(got[0].frames, ElementsAre(0, 0, 300, 0));
+    EXPECT_NEAR(got[1].packets, 167, 1);
+    EXPECT_THAT(got[2].frames, ElementsAre(60, 0, 0, 0));
+    EXPECT_THAT(got[3].frames, ElementsAre(300, 0, 0, 0));
+    EXPECT_THAT(cid.takeEvents(VyxEvent::ActorNetwork).back(), ContainsRegex(R"(\{"ann":[3-5],"bob":[3-5]\})"));
+    EXPECT_THAT(cid.GetActorStatistics("r", "ann"), HasSubstr("\r\n\r\nSend Statistic:"));
+    EXPECT_EQ(cid.GetNetworkStatistics("r"), "N/A");
+
+    bob.UnsubscribeVideos("r", {"ann"});
+    cid.UnsubscribeVideos("r", {"ann"});
+    meeting.run(2s);
+    EXPECT_EQ(camera().levels, LayerLevels{});
+    cid.SubscribeVideos("r", {{"ann", 0, 2}});
+    EXPECT_GE(watch(cid.streams.video("ann")).frames[0], 58);
+}
+
+} // namespace

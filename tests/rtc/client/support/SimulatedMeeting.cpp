@@ -1,0 +1,56 @@
+#include "tests/rtc/client/support/SimulatedMeeting.h"
+
+namespace support {
+
+SimulatedMeeting::SimulatedMeeting(const peers::RoomSettings& settings) {
+    server.openRoom("r", settings);
+}
+
+TestClient& SimulatedMeeting::join(const std::string& id, bool sends) {
+    TestClient& client = add(id);
+    client.Join("r", "", id, 7);
+    settle();
+    if (sends) {
+        client.SetVideoCapture("r", "camera");
+        client.SetActors("r", false, {}, "VyxActorStates:12");
+        settle();
+    }
+    for (TestClient& each : _clients)
+        each.takeEvents();
+    return client;
+}
+
+bool SimulatedMeeting::carry() {
+    for (TestClient& client : _clients) {
+        for (const TestClient::Sent& sent : client.takeSent()) {
+            if (sent.isSignal)
+                server.receiveText(client.id, sent.to, rtc::asText(sent.data));
+            else
+                server.receiveDatagram(client.id, sent.to, sent.data);
+        }
+    }
+    const std::vector<peers::RoomDelivery> deliveries = server.takeDeliveries();
+    for (const peers::RoomDelivery& delivery : deliveries)
+        for (TestClient& client : _clients)
+            if (client.id == delivery.member)
+                client.RecvData(delivery.isSignal, delivery.roomId, delivery.data);
+    return !deliveries.empty();
+}
+
+void SimulatedMeeting::settle() {
+    while (carry()) {
+    }
+}
+
+void SimulatedMeeting::run(std::chrono::milliseconds span) {
+    constexpr std::chrono::milliseconds Step(10);
+    for (; span.count() > 0; span -= Step) {
+        runtime.loop().runFor(clock, Step);
+        for (TestClient& client : _clients)
+            client.streams.tick();
+        server.process();
+        settle();
+    }
+}
+
+} // namespace support
