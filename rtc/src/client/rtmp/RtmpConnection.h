@@ -1,0 +1,30 @@
+#pragma once
+
+#include "rtc/src/client/rtmp/FlvPacker.h"
+
+#include <string>
+
+struct RTMP;
+
+namespace vyx {
+
+/// A publishing connection of librtmp. Every operation blocks, and librtmp's writes raise SIGPIPE, so it is used on a
+/// thread of its own that has this signal blocked.
+class RtmpConnection {
+public:
+    explicit RtmpConnection(std::string url);
+    ~RtmpConnection();
+    RtmpConnection(const RtmpConnection&) = delete;
+    RtmpConnection& operator=(const RtmpConnection&) = delete;
+
+    bool connect();
+    /// False when the connection is lost.
+    bool send(const FlvMessage& message);
+
+private:
+    /// librtmp writes into the text, and keeps pointers into it.
+    std::string _url;
+    RTMP* const _rtmp;
+};
+
+} // namespace vyx
