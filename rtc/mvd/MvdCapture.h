@@ -18,7 +18,7 @@ inline constexpr uint32_t MVD_RELAY_MAIN = 2;
 int Mvd_RelayAttach(MVD_STREAM_ID to, MVD_STREAM_ID from, uint32_t type);
 int Mvd_RelayDetach(MVD_STREAM_ID to, MVD_STREAM_ID from);
 
-/// Starts playing an MP4 or AVI file, which streams then attach by its path. While one of them sends it, its sound is
+/// Starts playing an MP4 or AVI file, which streams then attach by its path. Once one of them sends it, its sound is
 /// mixed into the sent audio. With a `voiceStream` other than 0 it is heard here as well.
 int Mvd_FilePlayAsCamera(std::string_view path, uint32_t voiceStream, bool circular);
 int Mvd_FilePlayStop(std::string_view path);

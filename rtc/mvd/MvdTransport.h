@@ -1,5 +1,7 @@
 #pragma once
 
+#include "rtc/mme/srtp/CryptHooks.h"
+#include "rtc/mme/srtp/SrtpPolicy.h"
 #include "rtc/mvd/MvdTypes.h"
 
 #include <array>
@@ -65,19 +67,16 @@ int Mvd_SetFECFixedProtection(MVD_STREAM_ID id, bool enable, uint32_t factor);
 int Mvd_RUdpSetEnable(MVD_STREAM_ID id, bool enable);
 int Mvd_RUdpSetRate(MVD_STREAM_ID id, uint32_t kbps);
 
-/// Writes the transformed `input` to `output` and gives its length; anything below 1 drops the packet. Runs like a
-/// send callback.
-using MVD_CRYPT = std::function<int(MVD_STREAM_ID id, rtc::ByteSpan input, std::span<uint8_t> output)>;
-
-/// Any of them may be empty.
-struct MvdCryptHooks {
-    MVD_CRYPT encryptRtp{};
-    MVD_CRYPT decryptRtp{};
-    MVD_CRYPT encryptRtcp{};
-    MVD_CRYPT decryptRtcp{};
-};
+/// They run like a send callback.
+using MvdCryptHooks = rtc::CryptHooks;
 
 /// A stream has the encryption layers 0 to 2. A packet is encrypted by the enabled ones from 2 down, and decrypted
 /// from 0 up.
 int Mvd_EncrypInit(MVD_STREAM_ID id, uint32_t layer, MvdCryptHooks hooks);
 int Mvd_EncryptEnable(MVD_STREAM_ID id, uint32_t layer, bool enable);
+
+/// SRTP is the layer 2. A policy counts from the next packet; see rtc::SrtpContext.
+int Mvdw_SrtpSetSend(MVD_STREAM_ID id, const rtc::SrtpPolicy& policy);
+int Mvdw_SrtpSetRecv(MVD_STREAM_ID id, const rtc::SrtpPolicy& policy);
+int Mvdw_SrtpEnableSend(MVD_STREAM_ID id, bool enable);
+int Mvdw_SrtpEnableRecv(MVD_STREAM_ID id, bool enable);

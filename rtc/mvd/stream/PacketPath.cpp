@@ -1,0 +1,42 @@
+#include "rtc/mvd/stream/PacketPath.h"
+
+namespace mvd {
+
+bool PacketPath::sendPacket(rtc::ByteSpan packet, bool isRtp, uint32_t info) const {
+    if (const auto* send = std::get_if<MVD_SEND_EL>(&_send))
+        return (*send)(_id, packet, isRtp, info) == ZOS_OK;
+    if (const auto* send = std::get_if<MVD_SEND_E>(&_send))
+        return (*send)(_id, packet, isRtp) == ZOS_OK;
+    return false;
+}
+
+bool PacketPath::sendRtp(int, rtc::ByteSpan packet, uint32_t info) {
+    return sendPacket(packet, true, info);
+}
+
+bool PacketPath::sendRtcp(int, rtc::ByteSpan packet) {
+    return sendPacket(packet, false, 0);
+}
+
+bool PacketPath::sendNalUnit(int, rtc::ByteSpan unit, uint32_t timestamp, bool lastOfFrame) {
+    const auto* send = std::get_if<MVD_SEND_EN>(&_send);
+    return send && (*send)(_id, unit, timestamp, lastOfFrame) == ZOS_OK;
+}
+
+size_t PacketPath::encrypt(int, rtc::ByteSpan in, std::span<uint8_t> out) {
+    return _layers.encrypt(_id, true, in, out);
+}
+
+size_t PacketPath::encryptRtcp(int, rtc::ByteSpan in, std::span<uint8_t> out) {
+    return _layers.encrypt(_id, false, in, out);
+}
+
+size_t PacketPath::decrypt(int, rtc::ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& source) {
+    return _layers.decrypt(_id, true, in, out, {source.ip, source.port});
+}
+
+size_t PacketPath::decryptRtcp(int, rtc::ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& source) {
+    return _layers.decrypt(_id, false, in, out, {source.ip, source.port});
+}
+
+} // namespace mvd
