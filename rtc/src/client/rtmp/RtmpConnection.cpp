@@ -15,12 +15,11 @@ constexpr int TimeoutSeconds = 10;
 
 /// librtmp sets its globals up at their first use, without a lock.
 RTMP* newRtmp() {
-    static std::once_flag once;
-    std::call_once(once, [] {
-        // Its lines go to the standard error, and may hold the stream's key.
+    static constinit std::mutex globals;
+    const std::lock_guard lock(globals);
+    // Its lines go to the standard error, and may hold the stream's key.
+    if (RTMP_LogGetLevel() != RTMP_LOGCRIT)
         RTMP_LogSetLevel(RTMP_LOGCRIT);
-        RTMP_TLS_Init();
-    });
     RTMP* rtmp = RTMP_Alloc();
     if (!rtmp)
         throw std::bad_alloc();
