@@ -1,0 +1,115 @@
+#include "rtc/media/devices/audio/SoundSystem.h"
+
+#include <cubeb/cubeb.h>
+
+namespace qivmme::audio {
+namespace {
+
+/// The devices of one direction that are plugged in. Their handles are good for as long as it lives.
+class DeviceList {
+public:
+    DeviceList(cubeb* context, Direction direction) : _context(context) {
+        const auto type = direction == Direction::Input ? CUBEB_DEVICE_TYPE_INPUT : CUBEB_DEVICE_TYPE_OUTPUT;
+        _listed = context && cubeb_enumerate_devices(context, type, &_collection) == CUBEB_OK;
+    }
+    ~DeviceList() {
+        if (_listed)
+            cubeb_device_collection_destroy(_context, &_collection);
+    }
+    DeviceList(const DeviceList&) = delete;
+    DeviceList& operator=(const DeviceList&) = delete;
+
+    std::vector<cubeb_device_info> usable() const {
+        std::vector<cubeb_device_info> devices;
+        for (const cubeb_device_info& device : std::span(_collection.device, _listed ? _collection.count : 0))
+            if (device.state == CUBEB_DEVICE_STATE_ENABLED && device.device_id)
+                devices.push_back(device);
+        return devices;
+    }
+
+    cubeb_devid find(const std::string& id) const {
+        for (const cubeb_device_info& device : usable())
+            if (id == device.device_id)
+                return device.devid;
+        return nullptr;
+    }
+
+private:
+    cubeb* _context;
+    cubeb_device_collection _collection{};
+    bool _listed = false;
+};
+
+long onData(cubeb_stream*, void* listener, const void* input, void* output, long count) {
+    const auto size = static_cast<size_t>(count);
+    if (output)
+        static_cast<SoundSystem::Listener*>(listener)->onSoundWanted({static_cast<int16_t*>(output), size});
+    else if (input)
+        static_cast<SoundSystem::Listener*>(listener)->onCaptured({static_cast<const int16_t*>(input), size});
+    return count;
+}
+
+void onState(cubeb_stream*, void* listener, cubeb_state state) {
+    if (state == CUBEB_STATE_ERROR)
+        static_cast<SoundSystem::Listener*>(listener)->onStreamFailed();
+}
+
+void endStream(cubeb_stream* stream) {
+    cubeb_stream_stop(stream);
+    cubeb_stream_destroy(stream);
+}
+
+} // namespace
+
+SoundSystem::SoundSystem() : _context(nullptr, cubeb_destroy) {
+    for (const char* backend : {"pulse", "alsa"}) {
+        cubeb* context = nullptr;
+        // When the one asked for isn't there, the library tries all others that it knows.
+        _context.reset(cubeb_init(&context, "Mirovo", backend) == CUBEB_OK ? context : nullptr);
+        if (name() == backend || name() == "alsa")
+            return;
+    }
+    _context.reset();
+}
+
+std::string SoundSystem::name() const {
+    return _context ? cubeb_get_backend_id(_context.get()) : "";
+}
+
+std::vector<SoundDeviceName> SoundSystem::devices(Direction direction) const {
+    const DeviceList list(_context.get(), direction);
+    std::vector<SoundDeviceName> names;
+    for (const cubeb_device_info& device : list.usable())
+        names.push_back({device.friendly_name ? device.friendly_name : device.device_id, device.device_id});
+    return names;
+}
+
+SoundSystem::Stream SoundSystem::start(Direction direction, const std::string& deviceId, Listener& listener) {
+    Stream stream(nullptr, endStream);
+    if (!_context)
+        return stream;
+    // Not asked for as a voice stream: that would have the sound server silence the user's other programs.
+    cubeb_stream_params format{CUBEB_SAMPLE_S16NE, SampleRate, 1, CUBEB_LAYOUT_MONO, CUBEB_STREAM_PREF_NONE};
+    const bool input = direction == Direction::Input;
+    uint32_t latency = FrameSamples;
+    if (!input && cubeb_get_min_latency(_context.get(), &format, &latency) != CUBEB_OK)
+        latency = 4 * FrameSamples;
+
+    const DeviceList list(deviceId.empty() ? nullptr : _context.get(), direction);
+    const cubeb_devid device = list.find(deviceId);
+    cubeb_stream* opened = nullptr;
+    if (cubeb_stream_init(_context.get(), &opened, input ? "Microphone" : "Speaker", input ? device : nullptr,
+                          input ? &format : nullptr, input ? nullptr : device, input ? nullptr : &format, latency,
+                          onData, onState, &listener) == CUBEB_OK)
+        stream.reset(opened);
+    if (stream && cubeb_stream_start(stream.get()) != CUBEB_OK)
+        stream.reset();
+    return stream;
+}
+
+int SoundSystem::delayMs(const Stream& speaker) {
+    uint32_t samples = 0;
+    return cubeb_stream_get_latency(speaker.get(), &samples) == CUBEB_OK ? int(samples / SamplesPerMs) : 0;
+}
+
+} // namespace qivmme::audio
