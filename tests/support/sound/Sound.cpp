@@ -7,10 +7,10 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <istream>
 #include <numbers>
 #include <numeric>
 #include <ostream>
-#include <istream>
 #include <stdexcept>
 
 namespace support {
@@ -118,7 +118,8 @@ Sound speech(double seconds, int talker) {
     const Talker& who = Talkers[talker % std::size(Talkers)];
     const TempDir folder;
     const std::string path = folder / "speech.wav";
-    const std::string command = std::string("espeak-ng -a 70 -v ") + who.voice + " -w '" + path + "' '" + who.text + "'";
+    const std::string command =
+        std::string("espeak-ng -a 70 -v ") + who.voice + " -w '" + path + "' '" + who.text + "'";
     const Sound once = std::system(command.c_str()) == 0 ? readWav(path) : Sound();
     if (once.empty())
         throw std::runtime_error("espeak-ng made no speech");

@@ -41,7 +41,8 @@ int Mdl_AudioInputStop(std::string_view deviceId) {
 }
 
 int Mdl_AudioOutputStart(std::string_view deviceId, int sampleRate, int channels) {
-    const bool started = isDevice(deviceId) && isOurFormat(sampleRate, channels) && SoundDevices::shared().speaker.start();
+    const bool started =
+        isDevice(deviceId) && isOurFormat(sampleRate, channels) && SoundDevices::shared().speaker.start();
     return started ? Success : Failure;
 }
 
