@@ -4,7 +4,9 @@
 #include "rtc/mme/Mme.h"
 #include "rtc/mvc/Mvc.h"
 #include "rtc/mvd/Mvd.h"
+#include "rtc/src/client/CommandFile.h"
 #include "rtc/src/client/ComponentStreams.h"
+#include "rtc/src/client/VyxIos.h"
 #include "rtc/src/client/base/RoomLog.h"
 #include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/toolbox/Text.h"
@@ -18,6 +20,17 @@ namespace vyx {
 namespace {
 
 constexpr const char* BuildId = "ee07786(160510)";
+constexpr std::chrono::seconds HeartBeat(10);
+
+/// The "name" of "scheme:name@host".
+std::string userIdOf(const std::string& uri) {
+    const std::string rest = uri.substr(uri.find(':') + 1);
+    return rest.substr(0, rest.find('@'));
+}
+
+bool isSvcFile(const std::string& path) {
+    return path.find(".svc") != path.npos;
+}
 
 void useDirectory(const std::string& directory) {
     if (Zos_CfgGetLogDir().empty()) {
@@ -87,8 +100,6 @@ const char* App::start(bool withRuntime, VyxEventCb callback) {
     const std::lock_guard lock(_lifeMutex);
     if (services().callbacks.hasEventCallback())
         return "already initialized";
-    if (!callback)
-        return "no event callback";
     _runtimeStarted = withRuntime && startRuntime();
     if (withRuntime && !_runtimeStarted)
         return "init runtime failed ";
@@ -96,16 +107,27 @@ const char* App::start(bool withRuntime, VyxEventCb callback) {
     if (Zos_ModTaskStart({.name = "Vyx"}, task) != ZOS_OK)
         return "create vyx task process";
     services().task = task;
-    services().callbacks.setEventCallback(std::move(callback));
+    if (!_heartBeat.startPeriodic(task, HeartBeat, [this] { onHeartBeat(); }))
+        return "start heart beat timer failed";
+    services().callbacks.setEventCallback(callback ? std::move(callback) : VyxIosEventCallback);
     return nullptr;
+}
+
+void App::onHeartBeat() {
+    if (const std::vector<std::string> rooms = roomIds(); !rooms.empty())
+        Vyx_CmdFileRun(rooms.back(), userIdOf(GetUri()));
+    flushLog();
 }
 
 void App::Terminate() {
     const std::lock_guard lock(_lifeMutex);
     const ZOS_TASK_ID task = services().task.exchange(ZOS_TASK_NONE);
+    _heartBeat.stop();
     disconnect();
     if (task != ZOS_TASK_NONE)
         Zos_ModTaskStop(task);
+    _statisticsFiles.stopAll();
+    closeSvcFile();
     _deviceTests.stop(DeviceType::Microphone);
     _deviceTests.stop(DeviceType::Speaker);
     if (std::exchange(_runtimeStarted, false))
@@ -121,11 +143,30 @@ int App::Config(const std::string& uri, const std::optional<std::string>& dravel
 }
 
 int App::OpenFileAsCamera(const std::string& path) {
-    return Mvd_FilePlayAsCamera(path, MVC_STREAM_NONE, true) == ZOS_OK ? VyxOk : VyxFailed;
+    if (!isSvcFile(path))
+        return Mvd_FilePlayAsCamera(path, MVC_STREAM_NONE, true) == ZOS_OK ? VyxOk : VyxFailed;
+    const std::lock_guard lock(_svcMutex);
+    if (_svcPlayer)
+        return VyxFailed;
+    _svcPlayer = SvcPlayer::open(path);
+    return _svcPlayer ? VyxOk : VyxFailed;
 }
 
 void App::CloseFile(const std::string& path) {
-    Mvd_FilePlayStop(path);
+    if (isSvcFile(path))
+        closeSvcFile();
+    else
+        Mvd_FilePlayStop(path);
+}
+
+void App::closeSvcFile() {
+    const std::lock_guard lock(_svcMutex);
+    _svcPlayer.reset();
+}
+
+int App::StartStatistics(const std::string& roomId, const std::string& fileName, int intervalMs,
+                         const std::string& actorIds) {
+    return _statisticsFiles.start(services().task, roomId, fileName, intervalMs, actorIds) ? VyxOk : VyxFailed;
 }
 
 int App::SetAgc(bool enable, int level) {

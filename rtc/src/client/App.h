@@ -1,7 +1,8 @@
 #pragma once
 
 #include "rtc/src/client/DeviceTests.h"
-#include "rtc/src/client/room/RoomOperations.h"
+#include "rtc/src/client/StatisticsFiles.h"
+#include "rtc/src/client/SvcPlayer.h"
 
 namespace vyx {
 
@@ -19,8 +20,13 @@ public:
     int Config(const std::string& uri, const std::optional<std::string>& dravelAddress, VyxSendCb sendSignal,
                VyxSendCb sendMedia);
 
+    /// One ".svc" file plays at a time; any other kind of file is the video component's.
     int OpenFileAsCamera(const std::string& path);
     void CloseFile(const std::string& path);
+
+    int StartStatistics(const std::string& roomId, const std::string& fileName, int intervalMs,
+                        const std::string& actorIds);
+    void StopStatistics(const std::string& roomId) { _statisticsFiles.stop(roomId); }
 
     int StartDeviceTest(DeviceType type, const std::string& file = {}) { return _deviceTests.start(type, file); }
     void StopDeviceTest(DeviceType type) { _deviceTests.stop(type); }
@@ -33,11 +39,18 @@ public:
 private:
     /// Gives why it has failed, or null.
     const char* start(bool withRuntime, VyxEventCb callback);
+    void onHeartBeat();
+    void closeSvcFile();
 
     DeviceTests _deviceTests;
+    StatisticsFiles _statisticsFiles{*this};
+    std::mutex _svcMutex;
+    std::unique_ptr<SvcPlayer> _svcPlayer;
+
     /// Keeps starts and stops apart. Nothing else takes it, so a stop may wait under it for the task and the callbacks.
     std::mutex _lifeMutex;
     bool _runtimeStarted = false;
+    rtc::OwnedTimer _heartBeat;
 };
 
 } // namespace vyx

@@ -5,6 +5,7 @@
 #include "rtc/mvd/Mvd.h"
 #include "rtc/src/client/Results.h"
 #include "rtc/src/client/base/RoomLog.h"
+#include "rtc/src/client/room/publish/PushConnection.h"
 
 namespace vyx {
 namespace {
@@ -14,6 +15,12 @@ constexpr uint32_t StrongEchoSuppression = 2;
 constexpr uint32_t OrientationExtension = 2;
 constexpr uint32_t OrientationElement = 13;
 constexpr float SourcesAspect = -1;
+
+constexpr uint32_t PushAudioPayloadType = 111;
+constexpr uint32_t PushAudioFrameMs = 32;
+constexpr uint32_t PushKeyIntervalMs = 5000;
+constexpr uint32_t Mp4File = 15;
+constexpr uint32_t MixedSound = 2;
 
 /// The room's session repairs loss and finds the rate, so the stream's own means for that are off.
 void leaveFeedbackToTheRoom(Results& results, StreamId stream, const VideoProfile& codec) {
@@ -50,16 +57,19 @@ uint32_t setVideoCodec(Results& results, StreamId stream, const VideoProfile& co
     return config.iPayload;
 }
 
-void prepareSending(Results& results, StreamId stream, uint32_t payloadType, AdaptiveAspect aspect) {
-    results << Mvd_TptEnableTmmbr(stream, false) << Mvd_TptSetKeyInterval(stream, 0)
+void prepareSending(Results& results, StreamId stream, uint32_t payloadType, AdaptiveAspect aspect, uint32_t keyIntervalMs = 0) {
+    results << Mvd_TptEnableTmmbr(stream, false) << Mvd_TptSetKeyInterval(stream, keyIntervalMs)
             << Mvd_EnableAdaptiveAspect(stream, aspect.enabled, aspect.ratio) << Mvd_SetSendPayload(stream, payloadType)
             << Mvd_TptSetMtu(stream, rtc::qod::MaxPayload);
 }
 
-OpenedStream startVideo(Results results, StreamId stream, const std::string& renderId, const char* failure) {
+void nameForRendering(Results& results, StreamId stream, const std::string& renderId) {
     log(LogDetail, "attach video render:%d %s", stream, renderId.c_str());
-    results << Mvd_SetUniqueName(stream, renderId) << Mvd_RtpSetExt(stream, OrientationExtension, OrientationElement)
-            << Mvd_ProcStart(stream);
+    results << Mvd_SetUniqueName(stream, renderId);
+}
+
+OpenedStream startVideo(Results results, StreamId stream, const char* failure) {
+    results << Mvd_RtpSetExt(stream, OrientationExtension, OrientationElement) << Mvd_ProcStart(stream);
     if (!results.failed())
         return {stream};
     Mvd_Close(stream);
@@ -75,6 +85,14 @@ void setAudioCodec(Results& results, StreamId stream, const AudioProfile& audio)
     config.bitRate = audio.kbps * 1000;
     results << Mvc_SetCdc(stream, config) << Mvc_SetSendPayload(stream, config.payloadType)
             << Mvc_RedEnable(stream, false, audio.redPayloadType) << Mvc_RtcpEnable(stream, false);
+}
+
+OpenedStream finishAudio(Results results, StreamId stream, const char* failure) {
+    results << Mdm_ApplyAudioParms(nullptr, stream) << Mvc_DspSetAgcEnable(false);
+    if (!results.failed())
+        return {stream};
+    Mvc_Close(stream);
+    return {.failure = failure};
 }
 
 } // namespace
@@ -97,11 +115,7 @@ OpenedStream ComponentStreams::openAudio(const std::string& actorId, bool own, c
     else
         results << Mvc_SetSend(stream, false) << Mvc_SetRec(stream, false) << Mvc_SetPlay(stream, true)
                 << Mvc_SetRecv(stream, true);
-    results << Mdm_ApplyAudioParms(nullptr, stream) << Mvc_DspSetAgcEnable(false);
-    if (!results.failed())
-        return {stream};
-    Mvc_Close(stream);
-    return {.failure = "createAudioChannel failed"};
+    return finishAudio(results, stream, "createAudioChannel failed");
 }
 
 OpenedStream ComponentStreams::openCamera(const std::string& actorId, bool own, const MediaProfile& profile,
@@ -119,7 +133,8 @@ OpenedStream ComponentStreams::openCamera(const std::string& actorId, bool own, 
     else // With NACK on, the stream waits for the packets that the room's session has asked for again.
         results << Mvd_TptEnableTmmbr(stream, true) << Mvd_TptEnableFir(stream, true) << Mvd_TptSetSend(stream, false)
                 << Mvd_SetSendPayload(stream, payloadType) << Mvd_TptEnableNack(stream, true);
-    return startVideo(results, stream, actorId, "createVideoChannel failed");
+    nameForRendering(results, stream, actorId);
+    return startVideo(results, stream, "createVideoChannel failed");
 }
 
 OpenedStream ComponentStreams::openScreen(const std::string& roomId, const MediaProfile& profile, PacketSink sink) {
@@ -133,7 +148,55 @@ OpenedStream ComponentStreams::openScreen(const std::string& roomId, const Media
     leaveFeedbackToTheRoom(results, stream, codec);
     const uint32_t payloadType = setVideoCodec(results, stream, codec, profile.getScreenLayersProfile());
     prepareSending(results, stream, payloadType, {true, SourcesAspect});
-    return startVideo(results, stream, roomId, "createScreenShareChannel failed");
+    nameForRendering(results, stream, roomId);
+    return startVideo(results, stream, "createScreenShareChannel failed");
+}
+
+OpenedStream ComponentStreams::openPushAudio(const MediaProfile& profile, CodedSink sink) {
+    StreamId stream = 0;
+    const auto send = [sink](StreamId, rtc::ByteSpan frame, uint32_t timestamp) { return sink(frame, timestamp, true); };
+    if (Mvc_OpenEN(send, false, stream) != ZOS_OK)
+        return {.failure = "Mvc_OpenEN failed"};
+    Results results;
+    MvcCdcCfg config;
+    results << Mvc_ArsEnable(stream, false) << Mvc_GetCdc(stream, "AAC", config);
+    config.payloadType = PushAudioPayloadType;
+    config.clockRate = PushConnection::SampleRate;
+    config.packetTime = PushAudioFrameMs;
+    config.bitRate = PushConnection::AudioKbps * 1000;
+    results << Mvc_SetCdc(stream, config) << Mvc_SetSendPayload(stream, PushAudioPayloadType)
+            << Mvc_RedEnable(stream, false, profile.getAudioProfile().redPayloadType) << Mvc_RtcpEnable(stream, false)
+            << Mvc_SetPlay(stream, true) << Mvc_SetRec(stream, true) << Mvc_SetSend(stream, true)
+            << Mvc_SetRecv(stream, true) << Mvc_DspSetAnrMode(MVC_ANR_HIGH) << Mvc_DspSetAnrEnable(true);
+    // Callers know the failure of either push stream by this text.
+    return finishAudio(results, stream, "createRtmpVideoSendChannel failed");
+}
+
+OpenedStream ComponentStreams::openPushVideo(const MediaProfile& profile, const DeliverLayersProfile& picture, int mode,
+                                             CodedSink sink) {
+    StreamId stream = 0;
+    const auto send = [sink](StreamId, rtc::ByteSpan unit, uint32_t timestamp, bool endsFrame) {
+        return sink(unit, timestamp, endsFrame);
+    };
+    if (Mvd_OpenEN(send, false, stream) != ZOS_OK)
+        return {.failure = "Mvd_OpenEN failed"};
+    const VideoProfile& codec = profile.getVideoProfile(VideoKind::Camera);
+    log(LogDetail, "createRtmpVideoSendChannel iStreamId=%d, enableFEC=%d", stream, codec.fec);
+    Results results;
+    leaveFeedbackToTheRoom(results, stream, codec);
+    MvdCdcCfg config;
+    results << Mvd_GetCdc(stream, "H264-SVC", config);
+    config.iBitRate = picture.kbps * 1000;
+    config.iFrameRate = uint32_t(picture.frameRate);
+    config.iXRes = int32_t(picture.width);
+    config.iYRes = int32_t(picture.height);
+    config.svcMode = mode == 2 || mode == 3 ? mode + 1 : 2;
+    config.temporalLayers = 4;
+    config.spatialLayers = 1;
+    config.layers[0] = {picture.width, picture.height, picture.frameRate, config.iBitRate};
+    results << Mvd_SetCdc(stream, config) << Mvd_SetEncoderSendLevel(stream, false, UINT32_MAX);
+    prepareSending(results, stream, config.iPayload, {.enabled = false}, PushKeyIntervalMs);
+    return startVideo(results, stream, "createRtmpVideoSendChannel failed");
 }
 
 void ComponentStreams::closeAudio(StreamId stream) {
@@ -196,6 +259,31 @@ int ComponentStreams::setVideoFec(StreamId stream, int percent) {
 
 void ComponentStreams::setRoundTrip(StreamId stream, uint32_t ms) {
     Mvd_SetExternalRtt(stream, ms);
+}
+
+void ComponentStreams::attachRelay(StreamId to, StreamId from, VideoKind kind) {
+    Mvd_RelayAttach(to, from, kind == VideoKind::Camera ? MVD_RELAY_TILE : MVD_RELAY_MAIN);
+}
+
+void ComponentStreams::detachRelay(StreamId to, StreamId from) {
+    Mvd_RelayDetach(to, from);
+}
+
+int ComponentStreams::startRecording(StreamId stream, const std::string& path, const DeliverLayersProfile& picture,
+                                     bool withSound) {
+    return Mvd_FileRecSendStart(stream, path, Mp4File, picture.width, picture.height, withSound ? MixedSound : 0);
+}
+
+void ComponentStreams::stopRecording(StreamId stream) {
+    Mvd_FileRecSendStop(stream);
+}
+
+int ComponentStreams::startSoundRecording(const std::string& path) {
+    return Mvc_RecPlayStart(MVC_STREAM_ALL, path, MVC_FILE_AAC);
+}
+
+void ComponentStreams::stopSoundRecording() {
+    Mvc_RecPlayStop(MVC_STREAM_ALL);
 }
 
 std::optional<std::string> ComponentStreams::audioStatistics(StreamId stream, Statistics which) {

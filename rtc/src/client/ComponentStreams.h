@@ -11,6 +11,9 @@ public:
     OpenedStream openCamera(const std::string& actorId, bool own, const MediaProfile& profile, AdaptiveAspect aspect,
                             PacketSink sink) override;
     OpenedStream openScreen(const std::string& roomId, const MediaProfile& profile, PacketSink sink) override;
+    OpenedStream openPushAudio(const MediaProfile& profile, CodedSink sink) override;
+    OpenedStream openPushVideo(const MediaProfile& profile, const DeliverLayersProfile& picture, int mode,
+                               CodedSink sink) override;
     void closeAudio(StreamId stream) override;
     void closeVideo(StreamId stream) override;
 
@@ -29,6 +32,14 @@ public:
     void sendKeyFrame(StreamId stream) override;
     int setVideoFec(StreamId stream, int percent) override;
     void setRoundTrip(StreamId stream, uint32_t ms) override;
+
+    void attachRelay(StreamId to, StreamId from, VideoKind kind) override;
+    void detachRelay(StreamId to, StreamId from) override;
+    int startRecording(StreamId stream, const std::string& path, const DeliverLayersProfile& picture,
+                       bool withSound) override;
+    void stopRecording(StreamId stream) override;
+    int startSoundRecording(const std::string& path) override;
+    void stopSoundRecording() override;
 
     std::optional<std::string> audioStatistics(StreamId stream, Statistics which) override;
     std::optional<std::string> videoStatistics(StreamId stream, Statistics which) override;

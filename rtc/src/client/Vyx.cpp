@@ -138,3 +138,12 @@ std::string Vyx_GetActorStatistics(const std::string& roomId, const std::string&
 std::string Vyx_GetNetworkStatistics(const std::string& roomId) {
     return App::instance().GetNetworkStatistics(roomId);
 }
+
+int Vyx_StartStatistics(const std::string& roomId, const std::string& fileName, int intervalMs,
+                        const std::string& actorIds) {
+    return App::instance().StartStatistics(roomId, fileName, intervalMs, actorIds);
+}
+
+void Vyx_StopStatistics(const std::string& roomId) {
+    App::instance().StopStatistics(roomId);
+}

@@ -13,6 +13,7 @@ std::string Vyx_GetVersion();
 
 /// Starts the task "Vyx". With a `directory` (an empty one too) it starts the runtime and the media components as well;
 /// without one they must be running. Gives 0 or -1; every failure, a second call included, terminates the client.
+/// Without a `callback` the events become notifications (VyxIos.h).
 int Vyx_Initialize(const std::optional<std::string>& directory, VyxEventCb callback);
 /// Leaves all rooms without a word. No callback runs once it has returned. Harmless in any state.
 void Vyx_Terminate();
@@ -60,3 +61,9 @@ void Vyx_SetNetworkLimits(const VyxNetworkLimits& limits, bool isSend);
 /// Rows of text; empty for an unknown room.
 std::string Vyx_GetActorStatistics(const std::string& roomId, const std::string& actorId);
 std::string Vyx_GetNetworkStatistics(const std::string& roomId);
+
+/// Writes those texts to a file in the log folder, at an interval above 100 ms. `actorIds` are separated by commas.
+/// Gives 0 or -1; a failure, a second start included, stops the room's file.
+int Vyx_StartStatistics(const std::string& roomId, const std::string& fileName, int intervalMs,
+                        const std::string& actorIds);
+void Vyx_StopStatistics(const std::string& roomId);

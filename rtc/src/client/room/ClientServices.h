@@ -21,4 +21,7 @@ struct ClientServices {
     UDPReceiver receiver;
 };
 
+/// The path of a file in the runtime's log folder, where all files of the room client lie.
+std::string inLogFolder(const std::string& name);
+
 } // namespace vyx

@@ -16,6 +16,9 @@ using rtc::qod::LayerLevels;
 /// Takes a stream's packets, on the engine's threads. `info` is the audio level, or the layers of a video packet.
 using PacketSink = std::function<int(StreamId stream, rtc::ByteSpan packet, bool isRtp, uint32_t info)>;
 
+/// Takes an AAC frame or a NAL unit of a push, on the engine's threads. The time stamp counts 90 kHz.
+using CodedSink = std::function<int(rtc::ByteSpan data, uint32_t timestamp, bool endsFrame)>;
+
 /// A stream, or the reason why there is none.
 struct OpenedStream {
     StreamId id = 0;
@@ -49,6 +52,10 @@ public:
     virtual OpenedStream openCamera(const std::string& actorId, bool own, const MediaProfile& profile,
                                     AdaptiveAspect aspect, PacketSink sink) = 0;
     virtual OpenedStream openScreen(const std::string& roomId, const MediaProfile& profile, PacketSink sink) = 0;
+    /// These encode the mix of all sound, and a composition of the pictures that are relayed to them.
+    virtual OpenedStream openPushAudio(const MediaProfile& profile, CodedSink sink) = 0;
+    virtual OpenedStream openPushVideo(const MediaProfile& profile, const DeliverLayersProfile& picture, int mode,
+                                       CodedSink sink) = 0;
     /// Both wait for the stream's sink.
     virtual void closeAudio(StreamId stream) = 0;
     virtual void closeVideo(StreamId stream) = 0;
@@ -71,6 +78,16 @@ public:
     virtual void sendKeyFrame(StreamId stream) = 0;
     virtual int setVideoFec(StreamId stream, int percent) = 0;
     virtual void setRoundTrip(StreamId stream, uint32_t ms) = 0;
+
+    virtual void attachRelay(StreamId to, StreamId from, VideoKind kind) = 0;
+    virtual void detachRelay(StreamId to, StreamId from) = 0;
+    /// Writes what a push's video stream encodes to an MP4 file. A recording that runs counts as started.
+    virtual int startRecording(StreamId stream, const std::string& path, const DeliverLayersProfile& picture,
+                               bool withSound) = 0;
+    virtual void stopRecording(StreamId stream) = 0;
+    /// The same for all that is played, as AAC.
+    virtual int startSoundRecording(const std::string& path) = 0;
+    virtual void stopSoundRecording() = 0;
 
     virtual std::optional<std::string> audioStatistics(StreamId stream, Statistics which) = 0;
     virtual std::optional<std::string> videoStatistics(StreamId stream, Statistics which) = 0;

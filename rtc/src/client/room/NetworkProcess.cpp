@@ -39,6 +39,7 @@ void NetworkProcess::run() {
         notifyAudioLevels();
     if (_sinceNetworkState.restartAfter(NetworkStateMs))
         _media.isPerActor() ? notifyActorNetworks() : notifyOwnNetwork();
+    _publisher.process();
     if (_sinceStatistics.restartAfter(StatisticsMs))
         _statistics.log();
 }

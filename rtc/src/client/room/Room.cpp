@@ -83,6 +83,7 @@ void Room::leave() {
         return;
     _state.ending = true;
     _requests.submitRequest(*request, writeLeaveRequest());
+    _publisher.close();
     _media.channels().close();
     log(LogInfo, "leave room:%s, ref_count=%d", id().c_str(), int(weak_from_this().use_count()));
 }
@@ -90,6 +91,7 @@ void Room::leave() {
 void Room::close() {
     _state.ending = true;
     stopRunning();
+    _publisher.close();
     _media.channels().close();
     _requests.close();
 }

@@ -38,6 +38,7 @@ public:
     void setRoomId(const std::string& roomId) { _state.setId(roomId); }
     bool isEnding() const { return _state.ending; }
     RoomChannels& channels() { return _media.channels(); }
+    RoomPublisher& publisher() { return _publisher; }
     const RoomStatistics& statistics() const { return _statistics; }
 
     /// Ends its timer, streams and requests for good. A request that waits is told that the room is gone.
@@ -58,8 +59,9 @@ private:
     RoomRequests _requests;
     RoomMedia _media{_state};
     RoomMessages _messages{_state, _requests, _media.channels()};
-    RoomStatistics _statistics{_state, _media};
-    NetworkProcess _networkProcess{_state, _requests, _media, _statistics};
+    RoomPublisher _publisher{_state, _media.channels()};
+    RoomStatistics _statistics{_state, _media, _publisher};
+    NetworkProcess _networkProcess{_state, _requests, _media, _publisher, _statistics};
 
     std::mutex _timerMutex;
     rtc::OwnedTimer _timer;

@@ -67,9 +67,12 @@ bool RoomOperations::isOnline() const {
     return _services.callbacks.hasSenders() && !GetUri().empty();
 }
 
-bool RoomOperations::hasRooms() const {
+std::vector<std::string> RoomOperations::roomIds() const {
     const std::lock_guard lock(_mutex);
-    return !_rooms.empty();
+    std::vector<std::string> ids;
+    for (const auto& [id, room] : _rooms)
+        ids.push_back(id);
+    return ids;
 }
 
 RoomOperations::RoomPtr RoomOperations::findRoom(std::string_view roomId) const {
@@ -205,6 +208,31 @@ int RoomOperations::SetAudioSendFile(const std::string& roomId, const std::strin
         return _services.streams.sendSoundFile(AllStreams, path);
     const RoomPtr room = findRoom(roomId);
     return room ? room->channels().setAudioSendFile(path) : VyxNoRoom;
+}
+
+int RoomOperations::SetDeliverParams(const std::string& roomId, int layer, int mode) {
+    const RoomPtr room = findRoom(roomId);
+    return room ? room->publisher().setDeliverParams(layer, mode) : VyxNoRoom;
+}
+
+int RoomOperations::StartPush(const std::string& roomId, const std::string& url) {
+    const RoomPtr room = findRoom(roomId);
+    return room ? room->publisher().startPush(url) : VyxNoRoom;
+}
+
+int RoomOperations::StopPush(const std::string& roomId) {
+    const RoomPtr room = findRoom(roomId);
+    return room ? room->publisher().stopPush() : VyxNoRoom;
+}
+
+int RoomOperations::StartRecord(const std::string& roomId, const std::string& path, bool audio, bool video) {
+    const RoomPtr room = findRoom(roomId);
+    return room ? room->publisher().startRecord(path, audio, video) : VyxNoRoom;
+}
+
+int RoomOperations::StopRecord(const std::string& roomId) {
+    const RoomPtr room = findRoom(roomId);
+    return room ? room->publisher().stopRecord() : VyxNoRoom;
 }
 
 void RoomOperations::SetNetworkLimits(const VyxNetworkLimits& limits, bool isSend) {

@@ -42,6 +42,13 @@ public:
     /// Without a room id the file is for every stream that sends sound.
     int SetAudioSendFile(const std::string& roomId, const std::string& path);
 
+    /// These give -3 for an unknown room; see RoomPublisher.
+    int SetDeliverParams(const std::string& roomId, int layer, int mode);
+    int StartPush(const std::string& roomId, const std::string& url);
+    int StopPush(const std::string& roomId);
+    int StartRecord(const std::string& roomId, const std::string& path, bool audio, bool video);
+    int StopRecord(const std::string& roomId);
+
     void SetNetworkLimits(const VyxNetworkLimits& limits, bool isSend);
 
     std::string GetActorStatistics(const std::string& roomId, const std::string& actorId) const;
@@ -52,7 +59,8 @@ protected:
     ClientServices& services() { return _services; }
     /// Gives 0, -1 or -8, as Vyx_Config does.
     int configure(const std::string& uri, VyxSendCb sendSignal, VyxSendCb sendMedia);
-    bool hasRooms() const;
+    /// In byte order.
+    std::vector<std::string> roomIds() const;
     /// Takes the callbacks away and closes every room, without a word to anybody. Returns when no callback runs.
     void disconnect();
 

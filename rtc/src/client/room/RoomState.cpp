@@ -1,15 +1,13 @@
 #include "rtc/src/client/room/RoomState.h"
 
 #include "rtc/src/client/base/RoomLog.h"
-#include "rtc/src/zos/Log.h"
 
 namespace vyx {
 
 RoomState::RoomState(ClientServices& client, std::string roomId, std::string ownActorId)
     : services(client), ownId(std::move(ownActorId)), _id(std::move(roomId)) {
-    const std::string folder = Zos_CfgGetLogDir();
     MediaProfile configured;
-    configured.LoadConfig((folder.empty() ? "." : folder) + "/" + VyxConfig::FileName);
+    configured.LoadConfig(inLogFolder(VyxConfig::FileName));
     setProfile(configured);
 }
 

@@ -85,6 +85,8 @@ std::string RoomStatistics::getConfigStatistics() const {
 }
 
 std::string RoomStatistics::getActorStatistics(const std::string& id) const {
+    if (const std::optional<RoomPublisher::Streams> push = _publisher.streamsOf(id))
+        return pushRows(*push);
     const ActorList::ActorPtr actor = _state.actors.find(id);
     const bool isRoom = id == _state.id();
     if (!_state.joined || (!actor && !isRoom))
@@ -106,6 +108,16 @@ std::string RoomStatistics::getActorStatistics(const std::string& id) const {
         if (_media.isPerActor())
             text << "\r\n" << getNetworkStatistics(id);
     }
+    return text.orIfTooLarge("statistics size is too large.");
+}
+
+std::string RoomStatistics::pushRows(RoomPublisher::Streams push) const {
+    MediaStreams& streams = _state.services.streams;
+    Text text;
+    if (push.audio)
+        text << "Audio Deliver Sending Stats:\r\n" << streams.audioStatistics(push.audio, Statistics::Sent);
+    if (push.video)
+        text << "Video Deliver Sending Stats:\r\n" << streams.videoStatistics(push.video, Statistics::Sent);
     return text.orIfTooLarge("statistics size is too large.");
 }
 

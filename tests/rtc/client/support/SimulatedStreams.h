@@ -3,6 +3,7 @@
 #include "rtc/src/client/room/MediaStreams.h"
 
 #include <map>
+#include <set>
 
 namespace support {
 
@@ -31,12 +32,13 @@ public:
         int keyFramesSent = 0;
         int fecPercent = 0;
         Received received{};
+        std::multiset<std::string> relayed{};
         /// For each spatial layer and temporal level.
         std::map<int, uint16_t> lastSent{};
         std::map<int, uint16_t> highestReceived{};
     };
 
-    /// Null when there is none. Video goes by its render id.
+    /// Null when there is none. Video goes by its render id, and the streams of a push by "push".
     Stream* audio(const std::string& actorId) { return find(actorId, true); }
     Stream* video(const std::string& renderId) { return find(renderId, false); }
     size_t openCount() const { return _streams.size(); }
@@ -48,6 +50,8 @@ public:
     /// While it is set, no stream opens.
     const char* failure = nullptr;
     uint8_t microphoneLevel = 30;
+    /// The file that is being written.
+    std::string recording;
 
     vyx::OpenedStream openAudio(const std::string& actorId, bool, const vyx::MediaProfile&,
                                 vyx::PacketSink sink) override {
@@ -61,6 +65,28 @@ public:
                                  vyx::PacketSink sink) override {
         return open({.name = roomId, .sends = true, .sink = sink, .layers = profile.getScreenLayersProfile()});
     }
+    vyx::OpenedStream openPushAudio(const vyx::MediaProfile&, vyx::CodedSink) override {
+        return open({.name = "push", .isAudio = true});
+    }
+    vyx::OpenedStream openPushVideo(const vyx::MediaProfile&, const vyx::DeliverLayersProfile&, int,
+                                    vyx::CodedSink) override {
+        return open({.name = "push"});
+    }
+    void attachRelay(vyx::StreamId to, vyx::StreamId from, vyx::VideoKind) override {
+        _streams.at(to).relayed.insert(_streams.at(from).name);
+    }
+    void detachRelay(vyx::StreamId to, vyx::StreamId from) override {
+        _streams.at(to).relayed.erase(_streams.at(from).name);
+    }
+    int startRecording(vyx::StreamId, const std::string& path, const vyx::DeliverLayersProfile&, bool) override {
+        return startSoundRecording(path);
+    }
+    void stopRecording(vyx::StreamId) override { recording.clear(); }
+    int startSoundRecording(const std::string& path) override {
+        recording = path;
+        return 0;
+    }
+    void stopSoundRecording() override { recording.clear(); }
     void closeAudio(vyx::StreamId id) override { _streams.erase(id); }
     void closeVideo(vyx::StreamId id) override { _streams.erase(id); }
     void receiveAudio(vyx::StreamId id, rtc::ByteSpan packet) override { receiveVideo(id, packet); }

@@ -23,7 +23,7 @@ public:
 
     using RoomOperations::configure;
     using RoomOperations::disconnect;
-    using RoomOperations::hasRooms;
+    bool hasRooms() const { return !roomIds().empty(); }
 
     void receive(const std::string& roomId, std::string_view text) { RecvData(true, roomId, rtc::asBytes(text)); }
 

@@ -10,8 +10,10 @@ using rtc::qod::PacketType;
 
 void RoomChannels::change(const std::function<void()>& work) {
     std::unique_lock lock(_mutex);
-    if (!_closed)
+    if (!_closed) {
         work();
+        alignRelays();
+    }
     const std::vector<const char*> failures = std::exchange(_failures, {});
     lock.unlock();
     for (const char* const reason : failures)
@@ -177,7 +179,7 @@ void RoomChannels::destroyVideoChannel(Actor& actor) {
     log(LogDetail, "destroyVideoChannel[%s] iStreamId=%d", actor.id.c_str(), stream);
     if (isOwn(actor))
         _camera.stream = 0;
-    _streams.closeVideo(stream);
+    closeVideo(stream);
 }
 
 void RoomChannels::closeScreenIfUnused() {
@@ -188,7 +190,36 @@ void RoomChannels::closeScreenIfUnused() {
 
 void RoomChannels::closeScreen() {
     if (const StreamId stream = _screen.stream.exchange(0))
-        _streams.closeVideo(stream);
+        closeVideo(stream);
+}
+
+void RoomChannels::closeVideo(StreamId stream) {
+    if (_relayed.erase(stream))
+        _streams.detachRelay(_relayTarget, stream);
+    _streams.closeVideo(stream);
+}
+
+void RoomChannels::relayPicturesTo(StreamId target) {
+    const std::lock_guard lock(_mutex);
+    for (const StreamId stream : std::exchange(_relayed, {}))
+        _streams.detachRelay(_relayTarget, stream);
+    _relayTarget = target;
+    alignRelays();
+}
+
+void RoomChannels::alignRelays() {
+    if (!_relayTarget)
+        return;
+    const auto align = [this](StreamId stream, VideoKind kind, bool wanted) {
+        if (stream && wanted && _relayed.insert(stream).second)
+            _streams.attachRelay(_relayTarget, stream, kind);
+        else if (!wanted && _relayed.erase(stream))
+            _streams.detachRelay(_relayTarget, stream);
+    };
+    for (const ActorList::ActorPtr& actor : _state.actors.snapshot())
+        align(actor->videoStream, VideoKind::Camera, actor->subscription.load().isActive());
+    align(_screen.stream, VideoKind::Screen,
+          _screenSubscription.load().isActive() && !_state.sharer().empty() && !_state.isSharing());
 }
 
 int RoomChannels::setVideoCapture(const std::string& captureId) {

@@ -2,6 +2,8 @@
 
 #include "rtc/src/client/room/RoomState.h"
 
+#include <set>
+
 namespace vyx {
 
 /// Opens and closes a room's streams as roles, states and subscriptions ask, and keeps the settings that our own
@@ -25,6 +27,8 @@ public:
     /// `id` is another actor's or the room's. Gives which picture that is, or nothing for any other id.
     std::optional<VideoKind> subscribe(const std::string& id, Subscription levels);
     std::optional<VideoKind> unsubscribe(const std::string& id);
+    /// From now on the pictures that we have subscribed to are sources of that stream; 0 ends it.
+    void relayPicturesTo(StreamId target);
     /// Closes everything for good, and empties the actor list.
     void close();
 
@@ -64,6 +68,8 @@ private:
     void destroyVideoChannel(Actor& actor);
     void closeScreenIfUnused();
     void closeScreen();
+    void closeVideo(StreamId stream);
+    void alignRelays();
 
     RoomState& _state;
     MediaStreams& _streams;
@@ -78,6 +84,8 @@ private:
     OwnVideo _screen;
     AdaptiveAspect _aspect;
     std::atomic<Subscription> _screenSubscription = Subscription{};
+    StreamId _relayTarget = 0;
+    std::set<StreamId> _relayed;
 };
 
 } // namespace vyx
