@@ -124,6 +124,7 @@ void App::Terminate() {
     const ZOS_TASK_ID task = services().task.exchange(ZOS_TASK_NONE);
     _heartBeat.stop();
     disconnect();
+    _dravel.close();
     if (task != ZOS_TASK_NONE)
         Zos_ModTaskStop(task);
     _statisticsFiles.stopAll();
@@ -137,9 +138,15 @@ void App::Terminate() {
 
 int App::Config(const std::string& uri, const std::optional<std::string>& dravelAddress, VyxSendCb sendSignal,
                 VyxSendCb sendMedia) {
-    if (dravelAddress)
-        return VyxFailed;
-    return configure(uri, std::move(sendSignal), std::move(sendMedia));
+    if (dravelAddress && (!sendSignal || !sendMedia)) {
+        sendSignal = _dravel.sender(true);
+        sendMedia = _dravel.sender(false);
+    }
+    if (const int result = configure(uri, std::move(sendSignal), std::move(sendMedia)); result != VyxOk)
+        return result;
+    _dravel.close();
+    return !dravelAddress || _dravel.open(uri, *dravelAddress, std::bind_front(&App::RecvData, this)) ? VyxOk
+                                                                                                      : VyxFailed;
 }
 
 int App::OpenFileAsCamera(const std::string& path) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rtc/src/client/DeviceTests.h"
+#include "rtc/src/client/DravelLink.h"
 #include "rtc/src/client/StatisticsFiles.h"
 #include "rtc/src/client/SvcPlayer.h"
 
@@ -42,6 +43,7 @@ private:
     void onHeartBeat();
     void closeSvcFile();
 
+    DravelLink _dravel;
     DeviceTests _deviceTests;
     StatisticsFiles _statisticsFiles{*this};
     std::mutex _svcMutex;

@@ -5,7 +5,7 @@
 #include "rtc/mvd/Mvd.h"
 #include "rtc/src/client/Results.h"
 #include "rtc/src/client/base/RoomLog.h"
-#include "rtc/src/client/room/publish/PushConnection.h"
+#include "rtc/src/client/rtmp/FlvPacker.h"
 
 namespace vyx {
 namespace {
@@ -57,7 +57,8 @@ uint32_t setVideoCodec(Results& results, StreamId stream, const VideoProfile& co
     return config.iPayload;
 }
 
-void prepareSending(Results& results, StreamId stream, uint32_t payloadType, AdaptiveAspect aspect, uint32_t keyIntervalMs = 0) {
+void prepareSending(Results& results, StreamId stream, uint32_t payloadType, AdaptiveAspect aspect,
+                    uint32_t keyIntervalMs = 0) {
     results << Mvd_TptEnableTmmbr(stream, false) << Mvd_TptSetKeyInterval(stream, keyIntervalMs)
             << Mvd_EnableAdaptiveAspect(stream, aspect.enabled, aspect.ratio) << Mvd_SetSendPayload(stream, payloadType)
             << Mvd_TptSetMtu(stream, rtc::qod::MaxPayload);
@@ -154,16 +155,18 @@ OpenedStream ComponentStreams::openScreen(const std::string& roomId, const Media
 
 OpenedStream ComponentStreams::openPushAudio(const MediaProfile& profile, CodedSink sink) {
     StreamId stream = 0;
-    const auto send = [sink](StreamId, rtc::ByteSpan frame, uint32_t timestamp) { return sink(frame, timestamp, true); };
+    const auto send = [sink](StreamId, rtc::ByteSpan frame, uint32_t timestamp) {
+        return sink(frame, timestamp, true);
+    };
     if (Mvc_OpenEN(send, false, stream) != ZOS_OK)
         return {.failure = "Mvc_OpenEN failed"};
     Results results;
     MvcCdcCfg config;
     results << Mvc_ArsEnable(stream, false) << Mvc_GetCdc(stream, "AAC", config);
     config.payloadType = PushAudioPayloadType;
-    config.clockRate = PushConnection::SampleRate;
+    config.clockRate = PushMetadata().audioSampleRate;
     config.packetTime = PushAudioFrameMs;
-    config.bitRate = PushConnection::AudioKbps * 1000;
+    config.bitRate = PushMetadata().audioKbps * 1000;
     results << Mvc_SetCdc(stream, config) << Mvc_SetSendPayload(stream, PushAudioPayloadType)
             << Mvc_RedEnable(stream, false, profile.getAudioProfile().redPayloadType) << Mvc_RtcpEnable(stream, false)
             << Mvc_SetPlay(stream, true) << Mvc_SetRec(stream, true) << Mvc_SetSend(stream, true)

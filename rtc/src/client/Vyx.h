@@ -19,7 +19,8 @@ int Vyx_Initialize(const std::optional<std::string>& directory, VyxEventCb callb
 void Vyx_Terminate();
 
 /// The whole `uri` is our actor id in every room. `sendSignal` must deliver its texts whole and in order, `sendMedia`
-/// takes datagrams. Gives 0, -1, or -8 while there is a room.
+/// takes datagrams. With a `dravelAddress` and without them the built-in transport is used. Gives 0, -1, or -8 while
+/// there is a room.
 int Vyx_Config(const std::string& uri, const std::optional<std::string>& dravelAddress, VyxSendCb sendSignal,
                VyxSendCb sendMedia);
 /// One whole signalling text, or one datagram. An empty text means that the room doesn't exist.

@@ -5,13 +5,14 @@
 
 namespace vyx {
 
-/// A room's periodic work: time-outs, the heartbeat, the media sessions' own turn, the push, and the events that tell of audio
-/// levels and of the network. It runs on the client's task only.
+/// A room's periodic work: time-outs, the heartbeat, the media sessions' own turn, the push, and the events that tell
+/// of audio levels and of the network. It runs on the client's task only.
 class NetworkProcess {
 public:
     static constexpr std::chrono::milliseconds Period{30};
 
-    NetworkProcess(RoomState& state, RoomRequests& requests, RoomMedia& media, RoomPublisher& publisher, const RoomStatistics& statistics)
+    NetworkProcess(RoomState& state, RoomRequests& requests, RoomMedia& media, RoomPublisher& publisher,
+                   const RoomStatistics& statistics)
         : _state(state), _requests(requests), _media(media), _publisher(publisher), _statistics(statistics) {}
 
     void run();

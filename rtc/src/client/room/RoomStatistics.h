@@ -8,7 +8,8 @@ namespace vyx {
 /// Describes a room's sessions and streams in rows of text, each of which ends in "\r\n". Any thread may ask.
 class RoomStatistics {
 public:
-    RoomStatistics(RoomState& state, RoomMedia& media, const RoomPublisher& publisher) : _state(state), _media(media), _publisher(publisher) {}
+    RoomStatistics(RoomState& state, RoomMedia& media, const RoomPublisher& publisher)
+        : _state(state), _media(media), _publisher(publisher) {}
 
     /// Of the session with the server or, in per-actor mode, with that actor; else "N/A".
     std::string getNetworkStatistics(const std::optional<std::string>& actorId) const;

@@ -212,6 +212,50 @@ TEST_F(Media, TheConfigurationFileFixesTheUploadOfRoomsMadeAfterwards) {
     EXPECT_GT(watch(bob.streams.video("cid")).frames[1], 0);
 }
 
+TEST_F(Media, ARecordingShowsWhatWeHaveSubscribedToAndEndsWithTheRoom) {
+    EXPECT_EQ(bob.StartRecord("r", "meeting.mp4", true, true), 0);
+    EXPECT_EQ(bob.StartRecord("r", "other.mp4", true, true), -1);
+    EXPECT_EQ(bob.SetDeliverParams("r", 2, 1), -1);
+    bob.SubscribeVideos("r", {{"r", 1, 4}});
+    meeting.run(2s);
+    const Stream& composed = *bob.streams.video("push");
+    EXPECT_EQ(bob.streams.recording, "meeting.mp4");
+    EXPECT_THAT(composed.relayed, ElementsAre("ann"));
+    shareScreen(ann);
+    EXPECT_THAT(composed.relayed, ElementsAre("ann", "r"));
+    ann.Leave("r");
+    meeting.settle();
+    EXPECT_THAT(composed.relayed, IsEmpty());
+
+    bob.StopRecord("r");
+    EXPECT_EQ(bob.streams.recording, "");
+    meeting.run(2s);
+    EXPECT_EQ(bob.streams.video("push"), nullptr);
+    bob.StartRecord("r", "sound.aac", true, false);
+    meeting.run(2s);
+    EXPECT_EQ(bob.streams.recording, "sound.aac");
+    bob.Leave("r");
+    EXPECT_EQ(bob.streams.recording, "");
+}
+
+TEST_F(Media, EightMembersSeeAndHearEachOther) {
+    std::vector<TestClient*> all{&ann, &bob};
+    while (all.size() < 8)
+        all.push_back(&meeting.join("m" + std::to_string(all.size()), true));
+    for (TestClient* const watcher : all)
+        for (const TestClient* const other : all)
+            watcher->SubscribeVideos("r", {{other->id, other == &ann ? 2 : 0, 6}});
+    meeting.run(2s);
+    for (TestClient* const watcher : all) {
+        for (const TestClient* const other : all) {
+            if (other == watcher)
+                continue;
+            EXPECT_GE(watcher->streams.video(other->id)->received.frames[other == &ann ? 2 : 0], 25);
+            EXPECT_GE(watcher->streams.audio(other->id)->received.packets, 30);
+        }
+    }
+}
+
 struct PerActorMedia : Media {
     PerActorMedia() : Media(4) {}
 };

@@ -9,6 +9,8 @@ namespace {
 
 constexpr int64_t StepMs = 2000;
 constexpr int64_t TicksPerMs = 90;
+constexpr uint8_t NalTypeBits = 0x1F;
+constexpr uint8_t SequenceParameterSet = 7;
 
 } // namespace
 
@@ -94,8 +96,11 @@ void RoomPublisher::rtmpStep() {
 }
 
 void RoomPublisher::connectRtmp() {
-    if (!_connection || _connection->state() == PushConnection::State::Lost) {
-        setConnection(std::make_unique<PushConnection>(*_url, picture()));
+    if (!_connection || _connection->state() == RtmpSender::State::Lost) {
+        const auto [width, height, frameRate, kbps] = picture();
+        if (_connection)
+            log(LogWarning, "_sendRtmpData, send data to CND failed");
+        setConnection(std::make_unique<RtmpSender>(*_url, PushMetadata{int(width), int(height), int(kbps), frameRate}));
     } else if (isConnected()) {
         const StreamId runningVideo = _open.video;
         openPublishChannels(true, true);
@@ -105,10 +110,11 @@ void RoomPublisher::connectRtmp() {
     }
 }
 
-void RoomPublisher::setConnection(std::unique_ptr<PushConnection> connection) {
+void RoomPublisher::setConnection(std::unique_ptr<RtmpSender> connection) {
     _connectionIsFed = false;
     const std::lock_guard lock(_connectionMutex);
     _connection = std::move(connection);
+    _hasKeyFrame = false;
 }
 
 void RoomPublisher::openPublishChannels(bool audio, bool video) {
@@ -139,7 +145,8 @@ void RoomPublisher::closePublishChannels() {
 void RoomPublisher::onStartFileRec() {
     // A recording that runs goes on, so this is repeated until it succeeds and afterwards.
     if (_recording->video) {
-        if (_open.video && _streams.startRecording(_open.video, _recording->path, picture(), _recording->audio) != VyxOk)
+        if (_open.video &&
+            _streams.startRecording(_open.video, _recording->path, picture(), _recording->audio) != VyxOk)
             log(LogWarning, "onStartFileRec, Rec Video Error");
     } else if (_recording->audio) {
         if (_streams.startSoundRecording(_recording->path) == VyxOk)
@@ -166,7 +173,10 @@ DeliverLayersProfile RoomPublisher::picture() const {
 
 int RoomPublisher::sendRtmpData(bool isVideo, rtc::ByteSpan data, uint32_t timestamp, bool endsFrame) {
     const std::lock_guard lock(_connectionMutex);
-    if (!_connection)
+    if (!isConnected() || data.empty())
+        return VyxOk;
+    _hasKeyFrame |= isVideo && (data.front() & NalTypeBits) == SequenceParameterSet;
+    if (isVideo && !_hasKeyFrame)
         return VyxOk;
     const int64_t ticks = _timestamps.unwrap(timestamp);
     _firstTimestamp = _firstTimestamp.value_or(ticks);
@@ -174,11 +184,10 @@ int RoomPublisher::sendRtmpData(bool isVideo, rtc::ByteSpan data, uint32_t times
     if (timestamp < TicksPerMs)
         log(LogInfo, "roomId=%s, _sendRtmpDataAVC, timestampMs=%u, relativeTimestampMs=%u", _state.id().c_str(), 0,
             relativeMs);
-    if (isVideo)
-        _connection->sendVideo(data, relativeMs, endsFrame);
-    else
-        _connection->sendAudio(data, relativeMs);
-    return VyxOk;
+    if (isVideo ? _connection->SendH264Data(data, relativeMs, endsFrame) : _connection->SendAACData(data, relativeMs))
+        return VyxOk;
+    log(LogWarning, "_sendRtmpData, send data to CND failed");
+    return VyxFailed;
 }
 
 } // namespace vyx

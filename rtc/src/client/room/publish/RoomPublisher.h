@@ -1,7 +1,7 @@
 #pragma once
 
 #include "rtc/src/client/room/media/RoomChannels.h"
-#include "rtc/src/client/room/publish/PushConnection.h"
+#include "rtc/src/client/rtmp/RtmpSender.h"
 #include "rtc/src/toolbox/Sequence.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
@@ -49,8 +49,8 @@ private:
     void onStartFileRec();
     void stopRecording();
     void closePublishChannels();
-    void setConnection(std::unique_ptr<PushConnection> connection);
-    bool isConnected() const { return _connection && _connection->state() == PushConnection::State::Connected; }
+    void setConnection(std::unique_ptr<RtmpSender> connection);
+    bool isConnected() const { return _connection && _connection->state() == RtmpSender::State::Connected; }
     DeliverLayersProfile picture() const;
     int sendRtmpData(bool isVideo, rtc::ByteSpan data, uint32_t timestamp, bool endsFrame);
 
@@ -73,7 +73,8 @@ private:
 
     /// For the encoders' threads, which never take the other. The connection is replaced under both.
     std::mutex _connectionMutex;
-    std::unique_ptr<PushConnection> _connection;
+    std::unique_ptr<RtmpSender> _connection;
+    bool _hasKeyFrame = false;
     rtc::Unwrapper<uint32_t> _timestamps;
     std::optional<int64_t> _firstTimestamp;
 };

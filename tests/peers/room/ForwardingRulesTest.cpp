@@ -1,0 +1,79 @@
+// The server as a whole is tested with its clients, in tests/rtc/client.
+#include "peers/room/Feed.h"
+#include "peers/room/RateLimit.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace peers;
+using namespace std::chrono_literals;
+
+rtc::qod::QodHeader packet(int spatial, int sendersHighest, int level, bool key = false) {
+    return {.layerId = uint8_t(level), .flagByte = uint8_t(spatial << 2 | sendersHighest << 4 | key << 6)};
+}
+
+TEST(Feed, KeepsTheOldLayerUntilTheNewOnesKeyFrame) {
+    Feed feed;
+    EXPECT_TRUE(feed.grant({0, 3}));
+    EXPECT_FALSE(feed.passes(packet(0, 2, 1)));
+    EXPECT_TRUE(feed.takeKeyFrameWish());
+    EXPECT_TRUE(feed.passes(packet(0, 2, 1, true)));
+
+    EXPECT_TRUE(feed.grant({2, 15}));
+    EXPECT_FALSE(feed.passes(packet(2, 2, 1)));
+    EXPECT_TRUE(feed.passes(packet(0, 2, 2)));
+    EXPECT_TRUE(feed.passes(packet(2, 2, 1, true)));
+    EXPECT_FALSE(feed.passes(packet(0, 2, 1)));
+
+    // The sender has given up its top layer.
+    EXPECT_TRUE(feed.passes(packet(1, 1, 1, true)));
+}
+
+TEST(Feed, FewerFramesAtOnceAndMoreFromTheLowestLevelOn) {
+    Feed feed;
+    feed.grant({0, 8});
+    feed.passes(packet(0, 0, 1, true));
+    EXPECT_FALSE(feed.grant({0, 2}));
+    EXPECT_FALSE(feed.passes(packet(0, 0, 5)));
+    feed.grant({0, 8});
+    EXPECT_FALSE(feed.passes(packet(0, 0, 5)));
+    EXPECT_TRUE(feed.passes(packet(0, 0, 1)));
+    EXPECT_TRUE(feed.passes(packet(0, 0, 5)));
+}
+
+TEST(Feed, TheDearestPictureGivesWayFirst) {
+    const vyx::MediaProfile profile;
+    const auto granted = [&](int64_t budget) {
+        std::array<Share, 2> shares{
+            {{&profile.getVideoLayersProfile(), false, {3, 15}}, {&profile.getVideoLayersProfile(), false, {0, 7}}}};
+        divideBudget(shares, budget);
+        return std::pair(shares[0].granted, shares[1].granted);
+    };
+    EXPECT_EQ(granted(1'000'000), std::pair(Layer{2, 15}, Layer{0, 7}));
+    EXPECT_EQ(granted(500'000), std::pair(Layer{2, 6}, Layer{0, 7}));
+    EXPECT_EQ(granted(300'000), std::pair(Layer{1, 15}, Layer{0, 7}));
+    EXPECT_EQ(granted(-1), std::pair(Layer{}, Layer{}));
+}
+
+TEST(RateLimit, OnlyAStandingQueueOrHeavyLossLowersIt) {
+    rtc::DrivenClock clock;
+    const auto limitAfter = [&](std::array<int, 3> delays, int lostOf100) {
+        RateLimit limit(1'000'000, RateLimit::Counts::Arrived);
+        for (int interval = 0; interval < 5; ++interval) {
+            const bool troubled = interval >= 2;
+            limit.addBytes(30'000);
+            limit.addPackets(100, troubled ? lostOf100 : 0);
+            for (const int delay : delays)
+                limit.addDelay(-7000 + (troubled ? delay : 0));
+            clock.advance(600ms);
+            limit.update();
+        }
+        return limit.rate();
+    };
+    EXPECT_EQ(limitAfter({900, 5, 700}, 15), 1'000'000);
+    EXPECT_EQ(limitAfter({200, 200, 200}, 0), 340'000);
+    EXPECT_EQ(limitAfter({0, 0, 0}, 70), 340'000);
+}
+
+} // namespace
