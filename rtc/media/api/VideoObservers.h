@@ -48,7 +48,7 @@ public:
 class ViECaptureObserver {
 public:
     virtual ~ViECaptureObserver() = default;
-    /// Once a second while the capture is started.
+    /// Once a second while pictures come.
     virtual void onCaptureFrameRate(int /*captureId*/, int /*frameRate*/) {}
     virtual void onCaptureSize(int /*captureId*/, int /*width*/, int /*height*/) {}
 };

@@ -30,10 +30,6 @@ uint32_t tcpFriendlyRate(uint8_t loss, uint16_t rttMs) {
     return toRate(8000 / (rtt * std::sqrt(2 * p / 3) + 12 * rtt * p * std::sqrt(3 * p / 8) * (1 + 32 * p * p)));
 }
 
-int networkLevel(uint32_t bps) {
-    return bps <= 50'000 ? 1 : bps <= 100'000 ? 2 : bps <= 200'000 ? 3 : bps <= 400'000 ? 4 : 5;
-}
-
 } // namespace
 
 void SendBandwidthEstimation::SetSendBitrate(uint32_t startBps, uint16_t minKbps, uint16_t maxKbps) {

@@ -7,6 +7,11 @@
 
 namespace qivmme {
 
+/// How good a path of this bandwidth is: 1 (very bad) to 5.
+constexpr int networkLevel(uint32_t bps) {
+    return bps <= 50'000 ? 1 : bps <= 100'000 ? 2 : bps <= 200'000 ? 3 : bps <= 400'000 ? 4 : 5;
+}
+
 /// Decides the bit rate at which one RTP stream is sent, from the configured limits, the bandwidth that the peer
 /// reports, and the loss and round trip of its receiver reports. Rates are in bit/s unless named otherwise, and a loss
 /// is in 1/256. It is given the time; any thread may call.

@@ -21,7 +21,7 @@ uint16_t firstSequence() {
 
 } // namespace
 
-Sender::Sender(int clockRate) : _ssrc(rtc::secureRandom<uint32_t>() | 0x100), _clockRate(clockRate) {}
+Sender::Sender(int clockRate) : _ssrc((rtc::secureRandom<uint32_t>() | 1) << StreamBits), _clockRate(clockRate) {}
 
 void Sender::setCsrcs(std::vector<uint32_t> csrcs) {
     _csrcs = std::move(csrcs);

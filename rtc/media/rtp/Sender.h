@@ -9,6 +9,9 @@
 
 namespace qivmme::rtp {
 
+/// The SSRCs of one sender's streams differ only in so many of their lowest bits.
+constexpr int StreamBits = 8;
+
 /// The SSRC under which a stream's packets are sent again (RFC 4588), and the other way round.
 constexpr uint32_t rtxCounterpart(uint32_t ssrc) {
     return ssrc ^ 0x80000000;
@@ -41,7 +44,7 @@ public:
     explicit Sender(int clockRate);
 
     uint32_t ssrc() const { return _ssrc; }
-    bool owns(uint32_t ssrc) const { return ssrc - _ssrc <= UINT8_MAX; }
+    bool owns(uint32_t ssrc) const { return ssrc >> StreamBits == _ssrc >> StreamBits; }
     void setClockRate(int clockRate) { _clockRate = clockRate; }
     void setCsrcs(std::vector<uint32_t> csrcs);
     ExtensionWriter& extensions() { return _extensions; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -38,6 +39,7 @@ public:
             if (held == type)
                 held.reset();
     }
+    bool has(ExtensionType type) const { return std::find(_types.begin(), _types.end(), type) != _types.end(); }
     /// `id` is 0 to 15.
     std::optional<ExtensionType> typeOf(int id) const { return _types[id]; }
 

@@ -1,0 +1,49 @@
+#include "rtc/media/video/h264/Decoder.h"
+
+#include <array>
+#include <libyuv/planar_functions.h>
+#include <wels/codec_api.h>
+
+namespace qivmme::h264 {
+
+void Decoder::Destroy::operator()(ISVCDecoder* codec) const {
+    WelsDestroyDecoder(codec);
+}
+
+bool Decoder::open() {
+    ISVCDecoder* codec = nullptr;
+    if (WelsCreateDecoder(&codec) != 0)
+        return false;
+    _codec.reset(codec);
+    int logLevel = WELS_LOG_QUIET;
+    codec->SetOption(DECODER_OPTION_TRACE_LEVEL, &logLevel);
+    SDecodingParam parameters{};
+    parameters.eEcActiveIdc = ERROR_CON_DISABLE;
+    parameters.sVideoProperty.eVideoBsType = VIDEO_BITSTREAM_AVC;
+    if (codec->Initialize(&parameters) != 0)
+        _codec.reset();
+    return _codec != nullptr;
+}
+
+std::optional<I420Frame> Decoder::decode(rtc::ByteSpan frame) {
+    if (frame.empty() || (!_codec && !open()))
+        return {};
+    std::array<uint8_t*, 3> planes{};
+    SBufferInfo info{};
+    if (_codec->DecodeFrameNoDelay(frame.data(), static_cast<int>(frame.size()), planes.data(), &info) != dsErrorFree)
+        return {};
+    if (info.iBufferStatus != 1)
+        return I420Frame();
+
+    const SSysMEMBuffer& layout = info.UsrData.sSystemBuffer;
+    I420Frame picture(layout.iWidth, layout.iHeight);
+    if (!picture)
+        return {};
+    const I420Frame::Planes to = picture.edit();
+    libyuv::I420Copy(planes[0], layout.iStride[0], planes[1], layout.iStride[1], planes[2], layout.iStride[1], to.y,
+                     picture.strideY(), to.u, picture.strideUV(), to.v, picture.strideUV(), picture.width(),
+                     picture.height());
+    return picture;
+}
+
+} // namespace qivmme::h264

@@ -1,0 +1,70 @@
+#include "rtc/media/video/h264/NalUnit.h"
+
+#include "rtc/src/toolbox/Bits.h"
+#include "rtc/src/toolbox/ByteWriter.h"
+
+namespace qivmme::h264 {
+namespace {
+
+constexpr std::string_view StartCode{"\0\0\1", 3};
+constexpr uint32_t FirstHighProfile = 100;
+
+/// The first bytes behind the unit's header, without those that only keep start codes out of it.
+rtc::Bytes firstFields(rtc::ByteSpan unit) {
+    constexpr size_t Enough = 32;
+    rtc::Bytes fields;
+    for (size_t i = 1; i < std::min(unit.size(), Enough); ++i)
+        if (i < 3 || unit[i] != 3 || unit[i - 1] != 0 || unit[i - 2] != 0)
+            fields.push_back(unit[i]);
+    return fields;
+}
+
+} // namespace
+
+std::vector<rtc::ByteSpan> splitUnits(rtc::ByteSpan stream) {
+    std::vector<rtc::ByteSpan> units;
+    std::string_view rest = rtc::asText(stream);
+    while (!rest.empty()) {
+        const size_t end = std::min(rest.find(StartCode), rest.size());
+        const std::string_view unit = rest.substr(0, end);
+        if (const size_t last = unit.find_last_not_of('\0'); last != unit.npos)
+            units.push_back(rtc::asBytes(unit.substr(0, last + 1)));
+        rest.remove_prefix(std::min(end + StartCode.size(), rest.size()));
+    }
+    return units;
+}
+
+void appendWithStartCode(rtc::Bytes& stream, rtc::ByteSpan unit) {
+    rtc::ByteWriter(stream).u32(1).bytes(unit);
+}
+
+std::optional<unsigned> frameNumBits(rtc::ByteSpan sps) {
+    const rtc::Bytes fields = firstFields(sps);
+    rtc::BitReader in(fields);
+    const uint32_t profile = in.bits(8);
+    in.skip(16); // constraints, level
+    in.golomb(); // id
+    if (profile >= FirstHighProfile) {
+        if (in.golomb() == 3) // chroma format
+            in.skip(1);
+        in.golomb(); // bit depths
+        in.golomb();
+        in.skip(1);
+        if (in.flag()) // scaling lists follow, which we don't read
+            return {};
+    }
+    const uint32_t bitsAbove4 = in.golomb();
+    return in.ok() && bitsAbove4 <= 12 ? std::optional(bitsAbove4 + 4) : std::nullopt;
+}
+
+std::optional<uint32_t> frameNum(rtc::ByteSpan slice, unsigned bits) {
+    const rtc::Bytes fields = firstFields(slice);
+    rtc::BitReader in(fields);
+    in.golomb(); // first macroblock
+    in.golomb(); // slice type
+    in.golomb(); // picture parameter set
+    const uint32_t number = in.bits(bits);
+    return in.ok() ? std::optional(number) : std::nullopt;
+}
+
+} // namespace qivmme::h264

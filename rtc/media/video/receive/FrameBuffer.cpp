@@ -1,0 +1,82 @@
+#include "rtc/media/video/receive/FrameBuffer.h"
+
+#include "rtc/media/rtp/Sender.h"
+#include "rtc/media/video/send/EncodedFrame.h"
+
+namespace qivmme {
+namespace {
+
+/// A packet that is older by so much belongs to a new start of its sender's clock.
+constexpr int64_t MaxStepBack = 5 * VideoClockRate;
+
+} // namespace
+
+bool FrameBuffer::isNewStream(const VideoPacket& packet) const {
+    return packet.ssrc >> rtp::StreamBits != _sender ||
+           _timestamps.peek(packet.timestamp) < *_timestamps.newest() - MaxStepBack;
+}
+
+void FrameBuffer::add(VideoPacket packet, int64_t nowMs) {
+    if (isNewStream(packet)) {
+        *this = {};
+        _sender = packet.ssrc >> rtp::StreamBits;
+    }
+    const Position position{_timestamps.unwrap(packet.timestamp), packet.layer ? packet.layer->spatialLayer : 0};
+    if (position <= _lastTaken)
+        return;
+    Entry& entry = _entries[position];
+    if (!entry.packets.add(std::move(packet)))
+        return;
+    ++_packetCount;
+    entry.lastPacketMs = nowMs;
+    if (auto frame = entry.packets.assemble()) {
+        entry.needs = ReferenceTracker::needsOf(*frame);
+        entry.whole = {std::move(*frame), _clock.schedule(position.first / (VideoClockRate / 1000), nowMs)};
+    }
+    while (_packetCount > MaxPackets)
+        dropOldest();
+}
+
+void FrameBuffer::dropOldest() {
+    _packetCount -= _entries.begin()->second.packets.packetCount();
+    _entries.erase(_entries.begin());
+}
+
+FrameBuffer::Entries::const_iterator FrameBuffer::firstDecodable() const {
+    return std::ranges::find_if(
+        _entries, [&](const auto& held) { return held.second.whole && _references.canDecode(held.second.needs); });
+}
+
+std::optional<int64_t> FrameBuffer::nextDueMs() const {
+    const auto next = firstDecodable();
+    return next == _entries.end() ? std::nullopt : std::optional(next->second.whole->scheduledMs + _extraDelayMs);
+}
+
+std::optional<FrameBuffer::DueFrame> FrameBuffer::take(int64_t nowMs) {
+    const auto next = firstDecodable();
+    if (next == _entries.end()) {
+        while (!_entries.empty() && nowMs - _entries.begin()->second.lastPacketMs > MaxAgeMs)
+            dropOldest();
+        return {};
+    }
+    if (nowMs < next->second.whole->scheduledMs + _extraDelayMs)
+        return {};
+
+    while (_entries.begin() != next)
+        dropOldest();
+    auto& [position, entry] = *_entries.begin();
+    DueFrame due = std::move(*entry.whole);
+    _references.onDecoded(due.frame, entry.needs);
+    _lastTaken = position;
+    dropOldest();
+    return due;
+}
+
+bool FrameBuffer::needsKeyFrame(int patienceMs, int64_t nowMs) const {
+    return firstDecodable() == _entries.end() && std::ranges::any_of(_entries, [&](const auto& held) {
+               return nowMs - held.second.lastPacketMs >= patienceMs &&
+                      !_references.canDoWithout(held.second.packets.layer());
+           });
+}
+
+} // namespace qivmme

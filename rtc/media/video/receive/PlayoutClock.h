@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+
+namespace qivmme {
+
+/// Decides when a frame is shown, so that motion is as even as it was captured: just late enough for nine of ten recent
+/// frames to have been in time. On a steady path that adds next to nothing.
+class PlayoutClock {
+public:
+    static constexpr int64_t MaxWaitMs = 250;
+
+    /// For each frame as it becomes whole. `captureMs` is on the sender's clock, the result on ours.
+    int64_t schedule(int64_t captureMs, int64_t nowMs);
+
+private:
+    /// How much later than its capture each recent frame arrived, the difference of the clocks included.
+    std::deque<int64_t> _transits;
+};
+
+} // namespace qivmme

@@ -1,0 +1,26 @@
+#include "rtc/media/video/receive/RateRequests.h"
+
+namespace qivmme {
+
+void RateRequests::onPacket(const rtp::IncomingPacket& incoming, rtp::Session& session, int64_t nowMs) {
+    if (!incoming.transitChangeMs)
+        return;
+    const rtp::Statistics statistics = *session.receiver().statistics();
+    _losses.Add(statistics.cumulativeLost, statistics.extendedHighestSequence, nowMs);
+    const rtp::Traffic& received = session.receiver().received();
+    const auto rttMs = static_cast<uint16_t>(std::min(session.rttMs().value_or(0), int{UINT16_MAX}));
+    const auto estimate = _estimator.UpdateOnPacket(
+        *incoming.transitChangeMs, {received.bitRate(nowMs), received.packetRate(nowMs), rttMs}, nowMs);
+    if (!estimate || estimate->bps == 0)
+        return;
+
+    _estimateBps = estimate->bps;
+    uint32_t bps = _estimateBps;
+    if (_limit.fraction < 1) {
+        const auto share = static_cast<uint32_t>(static_cast<float>(bps) * _limit.fraction);
+        bps = std::min(bps, std::max(share, _limit.minKbps * 1000));
+    }
+    session.sendTmmbr(_limit.maxKbps != 0 ? std::min(bps, _limit.maxKbps * 1000) : bps);
+}
+
+} // namespace qivmme

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "rtc/media/rate/ReceiveBandwidthEstimator.h"
+#include "rtc/media/video/send/RateControl.h"
+
+namespace qivmme {
+
+/// Estimates what the path from the peer can carry, and asks the peer for that rate by TMMBR. It has no lock.
+class RateRequests {
+public:
+    explicit RateRequests(int channel) : _estimator(channel, _losses) {}
+
+    void onPacket(const rtp::IncomingPacket& incoming, rtp::Session& session, int64_t nowMs);
+    void setLimit(const RateControl::ReceiveLimit& limit) { _limit = limit; }
+    /// 1 to 5, or 0 without an estimate.
+    int networkClass() const { return _estimateBps == 0 ? 0 : networkLevel(_estimateBps); }
+
+private:
+    LostRecorder _losses;
+    ReceiveBandwidthEstimator _estimator;
+    RateControl::ReceiveLimit _limit;
+    uint32_t _estimateBps = 0;
+};
+
+} // namespace qivmme

@@ -1,0 +1,224 @@
+#include "rtc/media/video/send/ViEEncoder.h"
+
+#include "rtc/media/api/Trace.h"
+#include "rtc/src/toolbox/Stopwatch.h"
+
+namespace qivmme {
+namespace {
+
+constexpr size_t MaxWaitingFrames = 128;
+constexpr int64_t FarBehindMs = 2000;
+constexpr int64_t CatchUpLogIntervalMs = 10'000;
+
+} // namespace
+
+bool ViEEncoder::start() {
+    if (_thread.joinable())
+        return false;
+    _link.setSending(true);
+    const std::lock_guard lock(_mutex);
+    _running = true;
+    _stage.requestKeyFrame();
+    restartSchedule();
+    _thread = std::thread(&ViEEncoder::ChannelEncodeProcess, this);
+    return true;
+}
+
+void ViEEncoder::stop() {
+    if (!_thread.joinable())
+        return;
+    {
+        const std::lock_guard lock(_mutex);
+        _running = false;
+        _waitingPicture.reset();
+        _waitingFrames.clear();
+    }
+    _changed.notify_one();
+    _thread.join();
+    _link.setSending(false);
+    _layers = {};
+    _announced = {};
+}
+
+void ViEEncoder::setCodec(const VideoCodec& codec, bool newChoice) {
+    const std::lock_guard lock(_mutex);
+    _stage.setCodec(codec, newChoice);
+    if (Compositor::isLayout(codec.svc.layoutMode))
+        _compositor.configure(static_cast<Compositor::Layout>(codec.svc.layoutMode), codec.width, codec.height);
+    restartSchedule();
+}
+
+void ViEEncoder::ConnectSource(int id, bool main) {
+    const std::lock_guard lock(_mutex);
+    if (!_compositor.hasSources())
+        restartSchedule();
+    _compositor.ConnectSource(id, main);
+}
+
+void ViEEncoder::DisconnectSource(int id) {
+    const std::lock_guard lock(_mutex);
+    _compositor.DisconnectSource(id);
+}
+
+void ViEEncoder::restartSchedule() {
+    _startTime = rtc::monotonicMs();
+    _frameCount = 0;
+    _changed.notify_one();
+}
+
+bool ViEEncoder::isComposing() const {
+    return _stage.codec() && Compositor::isLayout(_stage.codec()->svc.layoutMode) && _compositor.hasSources();
+}
+
+void ViEEncoder::DeliverFrame(int sourceId, const Picture& picture) {
+    std::unique_lock lock(_mutex);
+    if (isComposing()) {
+        _compositor.put(sourceId, picture.frame);
+    } else if (_running) {
+        _waitingPicture = picture;
+        lock.unlock();
+        _changed.notify_one();
+    }
+}
+
+void ViEEncoder::deliverCoded(rtc::ByteSpan unit, MdlVideoCaptureEncoder& description) {
+    const std::lock_guard lock(_mutex);
+    if (!_running || !_stage.codec())
+        return;
+    if (_stage.takeKeyFrameRequest())
+        description.flags |= MdlVideoCaptureEncoder::KeyFrameWanted;
+    auto frame = _codedInput.add(unit, description, _stage.levels(), rtc::monotonicMs());
+    if (frame && _waitingFrames.size() >= MaxWaitingFrames) {
+        _stage.requestKeyFrame();
+    } else if (frame) {
+        _waitingFrames.push_back(std::move(*frame));
+        _changed.notify_one();
+    }
+}
+
+void ViEEncoder::ChannelEncodeProcess() {
+    pthread_setname_np(pthread_self(), "EncodingThread");
+    std::unique_lock lock(_mutex);
+    while (_running) {
+        const auto frames = std::exchange(_waitingFrames, {});
+        auto picture = std::exchange(_waitingPicture, std::nullopt);
+        if (frames.empty() && !picture) {
+            if (isComposing())
+                picture = composeWhenDue(lock);
+            else
+                _changed.wait(lock);
+        }
+        lock.unlock();
+        send(frames, 0);
+        if (picture)
+            DeliverFrame0(std::move(*picture));
+        lock.lock();
+    }
+}
+
+std::optional<Picture> ViEEncoder::composeWhenDue(std::unique_lock<std::mutex>& lock) {
+    const int64_t nowMs = rtc::monotonicMs();
+    const int64_t elapsed = nowMs - _startTime;
+    const int64_t expected = (_frameCount + 1) * 1000 / _stage.codec()->maxFrameRate;
+    if (elapsed < expected) {
+        _changed.wait_for(lock, std::chrono::milliseconds(expected - elapsed));
+        return {};
+    }
+    if (elapsed >= expected + FarBehindMs && (_lastCatchUpLog == 0 || nowMs - _lastCatchUpLog > CatchUpLogIntervalMs)) {
+        _lastCatchUpLog = nowMs;
+        Trace::add(TraceWarning, TraceModule::Video, _channel, "%s can't catch up: realMs %lld, elapseMs %lu",
+                   "ChannelEncodeProcess", static_cast<long long>(elapsed), static_cast<unsigned long>(expected));
+    }
+    ++_frameCount;
+    return Picture{_compositor.MergeFrame(nowMs)};
+}
+
+void ViEEncoder::DeliverFrame0(Picture picture) {
+    const bool hasRtp = !_observers.nalTransport.isSet();
+    const auto job = withStage([&](EncodeStage& stage) { return stage.plan(picture, hasRtp); });
+    if (!job)
+        return;
+    I420Frame& frame = picture.frame;
+    if (job->brightness)
+        _brightness.apply(frame);
+    if (job->contrast)
+        enhanceContrast(frame);
+    if (job->turnPixels)
+        frame = frame.upright();
+    _pictures.deliver(picture);
+
+    const LayeredEncoder::Result result = _layers.encode(frame, job->encoding, job->keyFrame);
+    send(result.frames, result.qp);
+    announce(job->encoding);
+    if (result.failed) {
+        Trace::add(TraceError, TraceModule::Video, _channel, "%s: Error encoding frame %u", "DeliverFrame0",
+                   static_cast<uint32_t>(frame.captureTimeMs * (VideoClockRate / 1000)));
+        _observers.encoder.call([](ViEEncoderObserver& observer) { observer.onEncodeError(); });
+    }
+}
+
+void ViEEncoder::send(const std::vector<EncodedFrame>& frames, int qp) {
+    if (frames.empty())
+        return;
+    size_t bytes = 0;
+    for (const EncodedFrame& frame : frames) {
+        bytes += frame.size();
+        const bool asUnits = _observers.nalTransport.call([&](ViENalTransport& transport) {
+            for (const rtc::Bytes& unit : frame.units)
+                transport.sendNalUnit(_channel, unit, frame.timestamp(), &unit == &frame.units.back());
+        });
+        if (!asUnits)
+            _link.sendFrame(frame);
+    }
+
+    const bool keyFrame = frames.back().isKeyFrame();
+    const std::lock_guard lock(_mutex);
+    _bytes += bytes;
+    ++_statistics.frameRate;
+    _statistics.idrCount += keyFrame;
+    _statistics.qp = qp;
+    _stage.rate().optimizer().OnEncodedFrame(bytes, keyFrame);
+    _stage.rate().optimizer().OnEncodedFrameInfo(qp);
+}
+
+void ViEEncoder::announce(const LayeredEncoder::Settings& settings) {
+    const SendLevels levels(settings.levels, static_cast<int>(settings.layers.size()));
+    const SpatialLayer top =
+        levels.highestLayer() < 0 ? SpatialLayer{} : settings.layers[size_t(levels.highestLayer())];
+    const Announced before = std::exchange(_announced, {top.width, top.height, levels.word()});
+    if (before == _announced)
+        return;
+    _observers.encoder.call([&](ViEEncoderObserver& observer) {
+        if (top.width != before.width || top.height != before.height)
+            observer.onEncodedSize(_channel, top.width, top.height);
+        observer.onSendLevels(_channel, top.width, top.height, levels.word());
+    });
+}
+
+void ViEEncoder::onFeedback(const rtp::Feedback& feedback) {
+    const std::lock_guard lock(_mutex);
+    if (feedback.pictureLoss || feedback.fullIntraRequest)
+        _stage.requestKeyFrame();
+    _statistics.sliCount += feedback.pictureLoss;
+    if (_running && _stage.codec())
+        _stage.rate().onFeedback(feedback, rtc::monotonicMs());
+}
+
+void ViEEncoder::report() {
+    std::unique_lock lock(_mutex);
+    if (!_running)
+        return;
+    _stage.rate().optimizer().MeasureFrameRates();
+    _statistics.kbps = static_cast<int>(std::exchange(_bytes, 0) * 8 / 1000);
+    _statistics.targetKbps = static_cast<int>(_stage.rate().target().kbps);
+    const EncoderStatistics statistics = _statistics;
+    _statistics.frameRate = 0;
+    const auto rates = _stage.rate().sentRates();
+    lock.unlock();
+    _observers.encoder.call([&](ViEEncoderObserver& observer) {
+        observer.onOutgoingRate(_channel, statistics);
+        observer.onProtectionRate(_channel, rates.video, rates.fec, rates.nack);
+    });
+}
+
+} // namespace qivmme
