@@ -76,7 +76,7 @@ enum class RtpDirection { Received = 0, Sent = 1 };
 struct VoiceRtcpStatistics {
     uint16_t fractionLost = 0; ///< lately, in 256ths
     uint32_t cumulativeLost = 0;
-    uint32_t lossPercent = 0; ///< since the start
+    uint32_t lossPercent = 0; ///< the same in hundredths
     uint32_t extendedHighestSequence = 0;
     uint32_t jitter = 0; ///< in units of the RTP clock
     int rttMs = -1;      ///< -1 when unknown

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "rtc/media/audio/processing/SoundHistory.h"
+#include "rtc/media/sound/Fft.h"
+
+#include <deque>
+#include <optional>
+
+namespace qivmme::audio {
+
+/// Finds where in the speaker's sound the echo in the microphone comes from, up to 640 ms back and to a quarter of a
+/// millisecond, by correlating the two.
+class DelayEstimator {
+public:
+    /// Looks at the newest sound of both. Once several looks agree it gives the lag: the microphone's sample n holds
+    /// the echo of the speaker's sample n + lag.
+    std::optional<int64_t> look(const SoundHistory& speaker, const SoundHistory& microphone);
+
+    /// How far the last looks lie from their median, on average, in samples.
+    int spread() const;
+
+private:
+    std::optional<int64_t> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone) const;
+
+    Fft _fft{4096};
+    std::deque<int64_t> _recentLags;
+};
+
+} // namespace qivmme::audio

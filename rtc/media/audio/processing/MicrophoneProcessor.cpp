@@ -1,0 +1,35 @@
+#include "rtc/media/audio/processing/MicrophoneProcessor.h"
+
+namespace qivmme::audio {
+
+void MicrophoneProcessor::standInForSystem(bool cancelsEcho, bool controlsGain) {
+    _systemCancelsEcho = cancelsEcho;
+    _systemControlsGain = controlsGain;
+}
+
+void MicrophoneProcessor::addPlayed(const Frame& frame) {
+    if (_canceller)
+        _canceller->addPlayed(frame);
+}
+
+void MicrophoneProcessor::cancelEcho(Frame& frame) {
+    constexpr float DbPerSuppressionStep = -12;
+    if (!_settings.cancelsEcho && !_systemCancelsEcho) {
+        forgetEcho();
+        return;
+    }
+    if (!_canceller)
+        _canceller.emplace();
+    _canceller->assumeDelay(_settings.assumedDelayMs);
+    _canceller->setInitialGain(factorOfDb(DbPerSuppressionStep * float(_settings.initialSuppression)));
+    _canceller->process(frame);
+}
+
+void MicrophoneProcessor::enhance(Frame& frame) {
+    EnhancerSettings settings = _settings.enhancer;
+    if (_systemControlsGain && !settings.controlsGain)
+        settings.setGainControl(true, AgcMode::Digital);
+    _enhancer.process(frame, settings, _canceller ? _canceller->filter() : nullptr);
+}
+
+} // namespace qivmme::audio
