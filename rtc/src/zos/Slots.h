@@ -52,6 +52,12 @@ std::shared_ptr<Record> Zos_SysEnvAttach(uint32_t slot) {
     return rtc::slot_table::attach<Record>(rtc::slot_table::Kind::Environment, slot);
 }
 
+/// The same for a record that its module has made.
+template <class Record>
+std::shared_ptr<Record> Zos_SysEnvAttach(uint32_t slot, std::shared_ptr<Record> record) {
+    return rtc::slot_table::attach(rtc::slot_table::Kind::Environment, slot, typeid(Record), record) ? record : nullptr;
+}
+
 /// The slot's environment record, or null.
 template <class Record>
 std::shared_ptr<Record> Zos_SysEnvLocate(uint32_t slot) {
