@@ -11,11 +11,13 @@ constexpr uint32_t Slot = 150;
 constexpr char Name[] = "RME";
 
 constexpr RmeTone Tones[] = {
-    {"Key 0", "Tone0"}, {"Key 1", "Tone1"}, {"Key 2", "Tone2"}, {"Key 3", "Tone3"}, {"Key 4", "Tone4"},
-    {"Key 5", "Tone5"}, {"Key 6", "Tone6"}, {"Key 7", "Tone7"}, {"Key 8", "Tone8"}, {"Key 9", "Tone9"},
-    {"Key *", "ToneStar"}, {"Key #", "TonePound"}, {"Incoming Call", "Ring"}, {"Ring Back", "RingBack"},
-    {"Call Failed", "CallFailed"}, {"Busy", "Busy"}, {"Call Waiting", "CallWait"}, {"Call Forwarded", "Forward"},
-    {"Hang Up", "Term"}, {"Remote Hold", "Held"}, {"Message Received", "MsgRecv"},
+    {"Key 0", "Tone0"},        {"Key 1", "Tone1"},           {"Key 2", "Tone2"},
+    {"Key 3", "Tone3"},        {"Key 4", "Tone4"},           {"Key 5", "Tone5"},
+    {"Key 6", "Tone6"},        {"Key 7", "Tone7"},           {"Key 8", "Tone8"},
+    {"Key 9", "Tone9"},        {"Key *", "ToneStar"},        {"Key #", "TonePound"},
+    {"Incoming Call", "Ring"}, {"Ring Back", "RingBack"},    {"Call Failed", "CallFailed"},
+    {"Busy", "Busy"},          {"Call Waiting", "CallWait"}, {"Call Forwarded", "Forward"},
+    {"Hang Up", "Term"},       {"Remote Hold", "Held"},      {"Message Received", "MsgRecv"},
 };
 
 struct Ring {
@@ -30,9 +32,8 @@ int Rme_EnbStart() {
     return ZOS_OK;
 }
 
-int Rme_EnbStop() {
+void Rme_EnbStop() {
     Rsd_EnbStop(Name);
-    return ZOS_OK;
 }
 
 int Rme_RingSetDir(std::string folder) {

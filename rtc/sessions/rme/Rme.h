@@ -13,7 +13,7 @@ struct RmeTone {
 
 int Rme_EnbStart();
 /// Also forgets the folder.
-int Rme_EnbStop();
+void Rme_EnbStop();
 
 /// "ring" until set.
 int Rme_RingSetDir(std::string folder);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <memory>
+
+// The session enabler "RSE", which holds the conferences of a client. For the main thread.
+
+/// Before the sign-in is sent: what needs a login waits for MtcCliServerLoginOkNotification. Harmless while it runs.
+int Rse_EnbStart();
+/// Ends every session without a notification.
+void Rse_EnbStop();
+
+namespace rtc::rse {
+
+class Conferences;
+
+/// What lives from the enabler's start to its stop: one member for each kind of session.
+struct Environment {
+    std::shared_ptr<Conferences> conferences;
+};
+
+} // namespace rtc::rse
+
+/// Null unless the enabler runs.
+std::shared_ptr<rtc::rse::Environment> Rse_EnvLocate();
