@@ -37,4 +37,3 @@ enum RSD_TQ_TYPE : uint32_t {
 };
 
 int Rsd_TqPerform(uint32_t type, std::function<void()> work);
-

@@ -17,11 +17,12 @@ public:
             _parser.get(),
             [](void* self, const char* name, const char** attributes) { of(self).open(name, attributes); },
             [](void* self, const char*) { of(self).close(); });
-        XML_SetCharacterDataHandler(_parser.get(),
-                                    [](void* self, const char* text, int size) { of(self).append({text, size_t(size)}); });
+        XML_SetCharacterDataHandler(_parser.get(), [](void* self, const char* text, int size) {
+            of(self).append({text, size_t(size)});
+        });
         // Without a document type there are no entities that could expand.
-        XML_SetStartDoctypeDeclHandler(_parser.get(),
-                                       [](void* self, const char*, const char*, const char*, int) { of(self).refuse(); });
+        XML_SetStartDoctypeDeclHandler(
+            _parser.get(), [](void* self, const char*, const char*, const char*, int) { of(self).refuse(); });
         if (XML_Parse(_parser.get(), document.data(), int(document.size()), XML_TRUE) != XML_STATUS_OK)
             return std::nullopt;
         return std::move(_root);
