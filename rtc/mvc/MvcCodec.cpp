@@ -97,7 +97,9 @@ int Mvc_RedEnable(MVC_STREAM_ID id, bool enable, int payloadType) {
 
 int Mvc_FecEnable(MVC_STREAM_ID id, bool enable) {
     return enter()
-        .run(onStream(id, [&](MvcwStrm& stream) { return stream.protection.FecEnableX(enable, -1); }))
+        .run(onStream(
+            id, [&](MvcwStrm& stream) { return stream.protection.FecEnableX(enable, -1); }, "invalid id.",
+            "FecEnableX"))
         .log("stream [%u] set fec %s.", id, unableOrDisable(enable));
 }
 

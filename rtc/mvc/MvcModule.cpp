@@ -14,6 +14,7 @@ constexpr uint32_t MvcSlot = 81;
 struct MvcEnv {
     MediaModule<MvcwEngine> module{mvcLog, "MVC"};
     ChannelDirectory directory;
+    std::atomic<bool> hasRun = false;
 };
 
 /// It is never detached.
@@ -30,6 +31,7 @@ int start(const std::function<std::unique_ptr<qivmme::VoiceEngine>()>& create) {
         return voice ? std::make_unique<MvcwEngine>(std::move(voice), task, environment().directory) : nullptr;
     };
     return environment().module.start(makeEngine, [] {
+        environment().hasRun = true;
         Mme_CmdRegister(voiceCommands());
         Mme_ApplyAudioGlobalCfg();
         mvcLog.info("MVC %s actual function.", "has");
@@ -46,7 +48,7 @@ using namespace rtc::mvc;
 
 int Mvc_Stop() {
     environment().module.stop();
-    return ZOS_OK;
+    return Zos_Result(environment().hasRun);
 }
 
 ZOS_TASK_ID Mvc_GetTaskId() {

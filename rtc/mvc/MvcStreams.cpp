@@ -121,7 +121,9 @@ int Mvc_SetRmtAddrX(MVC_STREAM_ID id, const std::string& ip, uint32_t rtpPort, u
     return enter()
         .require(!ip.empty(), "null IP.")
         .require(isPort(rtpPort) && isPort(rtcpPort), "invalid port.")
-        .run(onStream(id, [&](MvcwStrm& stream) { return stream.network.SetRmtAddr(ip, rtpPort, rtcpPort); }))
+        .run(onStream(
+            id, [&](MvcwStrm& stream) { return stream.network.SetRmtAddr(ip, rtpPort, rtcpPort); }, "invalid id.",
+            "SetRmtAddr"))
         .log("stream [%u] address[%s:%d:%d].", id, ip.c_str(), rtpPort, rtcpPort);
 }
 
