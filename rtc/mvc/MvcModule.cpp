@@ -38,8 +38,8 @@ int start(const std::function<std::unique_ptr<qivmme::VoiceEngine>()>& create) {
     });
 }
 
-ModuleCall<MvcwEngine> enter(const char* function) {
-    return environment().module.enter(function);
+ModuleCall<MvcwEngine> enter(const char* function, const char* notRunning) {
+    return environment().module.enter(function, notRunning);
 }
 
 } // namespace rtc::mvc

@@ -8,7 +8,7 @@ namespace {
 
 std::optional<std::string> textOf(MVC_STREAM_ID id, std::string (StreamStatistics::*getter)() const,
                                   const char* function = __builtin_FUNCTION()) {
-    return enter(function).get([&](MvcwEngine& engine) -> std::optional<std::string> {
+    return enter(function, "not init or in terminating.").get([&](MvcwEngine& engine) -> std::optional<std::string> {
         if (const MvcwStrm* stream = engine.streams.find(id))
             return (stream->statistics.*getter)();
         refuse("invalid id.", rtc::shortName(function));
@@ -40,5 +40,5 @@ int Mvc_GetSessionReport(MVC_STREAM_ID id, MvcSessionReport& report) {
         report = stream.statistics.GetSessionReport();
         return ZOS_OK;
     };
-    return enter().run(onStream(id, fill)).result();
+    return enter(__func__, "not init").run(onStream(id, fill)).result();
 }

@@ -10,7 +10,7 @@ namespace rtc::mvc {
 /// Mvc_Start, with another media engine than the real one. `create` may give null.
 int start(const std::function<std::unique_ptr<qivmme::VoiceEngine>()>& create);
 
-ModuleCall<MvcwEngine> enter(const char* function = __builtin_FUNCTION());
+ModuleCall<MvcwEngine> enter(const char* function = __builtin_FUNCTION(), const char* notRunning = NotRunningText);
 
 /// Makes an operation on the engine of `int operation(MvcwStrm&)`. For an unknown id it logs the complaint.
 template <class Operation>

@@ -65,7 +65,9 @@ public:
     ZOS_TASK_ID taskId() const { return _taskId; }
 
     /// Begins a call of the flat function that calls this.
-    ModuleCall<Engine> enter(const char* function = __builtin_FUNCTION()) { return {_log, function, _mutex, _engine}; }
+    ModuleCall<Engine> enter(const char* function = __builtin_FUNCTION(), const char* notRunning = NotRunningText) {
+        return {_log, function, _mutex, _engine, notRunning};
+    }
 
 private:
     const ModuleLog& _log;

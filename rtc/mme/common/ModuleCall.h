@@ -7,6 +7,9 @@
 
 namespace rtc {
 
+/// What most flat functions log when their module doesn't run.
+inline constexpr const char* NotRunningText = "not init or in terminating";
+
 /// The part of a ModuleCall that doesn't depend on the engine's type: the result and its log line.
 class CallOutcome {
 public:
@@ -43,10 +46,10 @@ template <class Engine>
 class [[nodiscard]] ModuleCall : public CallOutcome {
 public:
     ModuleCall(const ModuleLog& log, const char* function, std::recursive_mutex& mutex,
-               const std::shared_ptr<Engine>& running)
+               const std::shared_ptr<Engine>& running, const char* notRunning)
         : CallOutcome(log, function), _lock(mutex), _engine(running) {
         if (!_engine)
-            _log.debug("not init or in terminating");
+            _log.debug("%s", notRunning);
     }
 
     /// Refuses the call, with the error "<full name> <complaint>", unless the condition holds.
