@@ -34,6 +34,7 @@ protected:
 
 TEST_F(VideoSettings, AProvisionedValueReachesANewStreamThoughOneBeforeItWasRefused) {
     EXPECT_TRUE(runtime.logged("Mvd_ArsSetCpuCtrlTgt invalid parameter."));
+    ASSERT_EQ(Mvd_SetSendPayload(id, h264().iPayload), ZOS_OK);
     EXPECT_TRUE(h264().smallNalu);
 }
 

@@ -21,6 +21,7 @@ uint16_t freePortPair() {
 class FfmpegSrtp : public LiveVoice, public testing::WithParamInterface<int> {
 protected:
     FfmpegSrtp() {
+        clock.reset();
         EXPECT_EQ(Mvc_Open("127.0.0.1", ownPort, id), ZOS_OK);
         Mvc_RtcpEnableMux(id, false);
         Mvc_SetSendPayload(id, 0);

@@ -31,7 +31,7 @@ TEST_F(Files, AConvertedFileIsPlayedAndItsEndReported) {
 
     ASSERT_EQ(Mvc_SndPlayStartX(wav, MVC_FILE_WAV, 0, 1, 100, 300), ZOS_OK);
     ASSERT_TRUE(runUntil([&] { return hadEvent(MVC_EVNT_SOUND_ENDED); }));
-    EXPECT_EQ(events.back().value, ~0u);
+    EXPECT_THAT(events, testing::Contains(MvcEvnt{MVC_EVNT_SOUND_ENDED, MVC_STREAM_NONE, ~0u}));
     EXPECT_EQ(Mvc_SndPlayStartX(runtime.folder / "missing.wav", MVC_FILE_WAV, 0, 1, 0, 0), ZOS_FAILED);
 }
 

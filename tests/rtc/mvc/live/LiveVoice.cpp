@@ -5,6 +5,8 @@
 
 #include <utility>
 
+using namespace std::chrono_literals;
+
 LiveVoice::LiveVoice() {
     Mme_CfgSetLogDir(runtime.folder.path().string());
     Mme_CfgSetProfDir(runtime.folder.path().string());
@@ -61,6 +63,7 @@ LiveVoice::Pair LiveVoice::connect(const std::string& codecName, bool suspend) {
 
 bool LiveVoice::runUntil(const std::function<bool()>& condition) {
     return runtime.runUntil([&] {
+        tick();
         deliver();
         return condition();
     });
@@ -100,6 +103,17 @@ void LiveVoice::play(std::span<const int16_t> speaker) {
     _air.erase(_air.begin(), _air.begin() + speaker.size());
     const std::lock_guard lock(_mutex);
     _played.insert(_played.end(), speaker.begin(), speaker.end());
+    _hasPlayed.notify_one();
+}
+
+/// Lets 10 ms pass, and waits for the engine to keep up; not for long, as nothing is played during an interruption.
+void LiveVoice::tick() {
+    if (!clock)
+        return;
+    std::unique_lock lock(_mutex);
+    const size_t before = _played.size();
+    clock->advance(10ms);
+    _hasPlayed.wait_for(lock, 200ms, [&] { return _played.size() > before; });
 }
 
 void LiveVoice::deliver() {

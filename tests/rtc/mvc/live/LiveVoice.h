@@ -10,7 +10,7 @@
 #include <deque>
 
 /// The voice component on the real engine. Somebody talks into the microphone without end, and the test listens to the
-/// speaker. Packets travel between two joined streams while the test waits for something.
+/// speaker. Time passes, and packets travel between two joined streams, only while the test waits for something.
 class LiveVoice : public testing::Test {
 protected:
     struct Packet {
@@ -42,6 +42,8 @@ protected:
     support::Sound listenFor(size_t packets);
     bool hadEvent(MVC_EVNT_ID id, MVC_STREAM_ID stream = MVC_STREAM_NONE) const;
 
+    /// A test with another program or thread resets it, and time then passes as usual.
+    std::optional<rtc::DrivenClock> clock{std::in_place};
     support::ZosRuntime runtime;
     const support::Sound speech = support::speech(10);
     /// Sees each packet on its way, and may change it. False loses it.
@@ -53,6 +55,7 @@ protected:
 private:
     void record(std::span<int16_t> microphone);
     void play(std::span<const int16_t> speaker);
+    void tick();
     void deliver();
     support::Sound takePlayed();
 
@@ -60,6 +63,7 @@ private:
     size_t _rtpPackets = 0;
 
     std::mutex _mutex;
+    std::condition_variable _hasPlayed;
     std::vector<Packet> _underWay;
     support::Sound _played;
 

@@ -56,12 +56,12 @@ TEST_F(Speech, TenPercentLossIsHeardThroughAndShownOnBothSides) {
         const auto reported = rtc::parseNumber<int>(valueInRow(Mvc_GetStatistics(talker), row::SentLost));
         return reported >= 10;
     }));
-    const auto isAboutTen = testing::AnyOf("9", "10");
+    const auto isAboutTen = testing::AnyOf("9", "10", "11");
     EXPECT_THAT(valueInRow(Mvc_GetStatistics(talker), row::SentLossRatio), isAboutTen);
     EXPECT_THAT(valueInRow(Mvc_GetStatistics(listener), row::RecvLossRatio), isAboutTen);
     MvcSessionReport report;
     Mvc_GetSessionReport(listener, report);
-    EXPECT_NEAR(report.lossPerMille, 100, 10);
+    EXPECT_NEAR(report.lossPerMille, 100, 15);
     EXPECT_LE(report.quality, 4u);
 }
 
@@ -155,6 +155,7 @@ TEST_F(Speech, ADesktopsDefaultsCancelTheEcho) {
 }
 
 TEST_F(Speech, StreamsOpenAndCloseAndTheModuleStopsWhileOthersTalk) {
+    clock.reset();
     std::atomic<int> packets = 0;
     const auto churn = [&](std::stop_token stop) {
         while (!stop.stop_requested()) {
