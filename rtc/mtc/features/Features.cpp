@@ -1,6 +1,7 @@
 #include "rtc/mtc/features/Features.h"
 
 #include "rtc/mtc/features/RelationNotices.h"
+#include "rtc/sessions/mnf/Mnf.h"
 #include "rtc/sessions/rme/Rme.h"
 #include "rtc/sessions/rse/Rse.h"
 
@@ -19,6 +20,7 @@ struct Feature {
 
 /// They start in this order, and stop in this order too.
 constexpr Feature Features[] = {
+    {FeatureSpan::Enablers, Mnf_CompStart, [] { Mnf_CompStop(); }},
     {FeatureSpan::Enablers, Rse_EnbStart, Rse_EnbStop},
     {FeatureSpan::Enablers, Rme_EnbStart, Rme_EnbStop},
     {FeatureSpan::Login, Mtc_UeRelationPreemptInit, Mtc_UeRelationPreemptDestroy},
