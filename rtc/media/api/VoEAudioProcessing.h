@@ -10,7 +10,7 @@ public:
     virtual ~VoEAudioProcessing() = default;
 
     virtual int SetEcStatus(bool on, EcMode mode = EcMode::Unchanged) = 0;
-    /// How much the microphone is turned down while the far end speaks and the echo's delay isn't known yet: 0 (not at
+    /// How much the microphone is turned down while the far end speaks and its echo hasn't been learnt yet: 0 (not at
     /// all) to 2.
     virtual int SetEcInitSuppMode(int mode) = 0;
     /// The echo's delay that is assumed until it has been measured.

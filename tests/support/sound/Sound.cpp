@@ -2,11 +2,11 @@
 
 #include "rtc/media/sound/Fft.h"
 #include "rtc/media/sound/WavFile.h"
+#include "tests/support/Program.h"
 #include "tests/support/TempDir.h"
 
 #include <algorithm>
 #include <bit>
-#include <cstdlib>
 #include <istream>
 #include <numbers>
 #include <numeric>
@@ -118,9 +118,8 @@ Sound speech(double seconds, int talker) {
     const Talker& who = Talkers[talker % std::size(Talkers)];
     const TempDir folder;
     const std::string path = folder / "speech.wav";
-    const std::string command =
-        std::string("espeak-ng -a 70 -v ") + who.voice + " -w '" + path + "' '" + who.text + "'";
-    const Sound once = std::system(command.c_str()) == 0 ? readWav(path) : Sound();
+    outputOf(std::string("espeak-ng -a 70 -v ") + who.voice + " -w '" + path + "' '" + who.text + "'");
+    const Sound once = readWav(path);
     if (once.empty())
         throw std::runtime_error("espeak-ng made no speech");
     Sound sound(static_cast<size_t>(seconds * audio::SampleRate));

@@ -18,12 +18,16 @@ constexpr int FramesBetweenDriftLooks = 24;
 constexpr int DriftLookPhase = 4;
 
 constexpr int AudiblePeak = 500;
-constexpr int InitialFrames = 150;
+/// Of audible far speech.
+constexpr int FramesToSearch = 150;
+constexpr int FramesToTrain = 250;
 constexpr int64_t LongestDelay = 640 * SamplesPerMs;
 
 } // namespace
 
-EchoCanceller::EchoCanceller() : _filter(speex_echo_state_init(FrameSamples, TailSamples), speex_echo_state_destroy) {
+EchoCanceller::EchoCanceller()
+    : _filter(speex_echo_state_init(FrameSamples, TailSamples), speex_echo_state_destroy),
+      _framesToSuppress(FramesToSearch) {
     int rate = SampleRate;
     speex_echo_ctl(_filter.get(), SPEEX_ECHO_SET_SAMPLING_RATE, &rate);
 }
@@ -31,7 +35,7 @@ EchoCanceller::EchoCanceller() : _filter(speex_echo_state_init(FrameSamples, Tai
 void EchoCanceller::addPlayed(const Frame& frame) {
     _speaker.add(frame);
     if (peakOf(frame) > AudiblePeak) {
-        ++_audibleFramesPlayed;
+        _framesToSuppress = std::max(_framesToSuppress - 1, 0);
         _lastAudibleAt = _speaker.end();
     }
 }
@@ -52,13 +56,14 @@ void EchoCanceller::process(Frame& microphone) {
         *_lag += drift * FrameSamples;
         const Frame heard = microphone;
         speex_echo_cancellation(_filter.get(), heard.data(), reference.data(), microphone.data());
+        _gate.process(heard, microphone);
     }
     _reference.add(reference);
     if (_measured && frames % FramesBetweenDriftLooks == DriftLookPhase)
         estimateDrift();
 
     const bool mayEcho = _lastAudibleAt && _speaker.end() - *_lastAudibleAt < LongestDelay;
-    if (mayEcho && _audibleFramesPlayed < InitialFrames)
+    if (mayEcho && _framesToSuppress > 0)
         scale(microphone, _initialGain);
 }
 
@@ -68,8 +73,10 @@ void EchoCanceller::estimateDelay() {
         return;
     _measured = Delay{int(delayOf(*echoLag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
     const int64_t lead = _lag ? std::llround(*_lag) - *echoLag : -1;
-    if (lead < _lead / 4 || lead > _lead + MayComeLater)
+    if (lead < _lead / 4 || lead > _lead + MayComeLater) {
         alignTo(*echoLag);
+        _framesToSuppress = FramesToTrain;
+    }
 }
 
 void EchoCanceller::alignTo(int64_t echoLag) {
@@ -79,6 +86,7 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _alignedAt = _microphone.end();
     speex_echo_state_reset(_filter.get());
     _driftEstimator.restart();
+    _gate = {};
 }
 
 void EchoCanceller::estimateDrift() {
@@ -88,10 +96,6 @@ void EchoCanceller::estimateDrift() {
         return;
     _driftEstimator.look(_reference.range(begin - _lead, Length), _microphone.range(begin, Length), begin + Length / 2,
                          *_lag - _driftEstimator.drift() * Length / 2);
-}
-
-std::optional<EchoCanceller::Delay> EchoCanceller::delay() const {
-    return _measured;
 }
 
 } // namespace qivmme::audio

@@ -2,6 +2,7 @@
 
 #include "rtc/media/audio/processing/DelayEstimator.h"
 #include "rtc/media/audio/processing/DriftEstimator.h"
+#include "rtc/media/audio/processing/ResidualEchoGate.h"
 
 #include <memory>
 
@@ -28,11 +29,11 @@ public:
 
     /// Taken to be the delay until that has been measured; 0 takes none.
     void assumeDelay(int ms) { _assumedDelayMs = ms; }
-    /// The microphone's gain during the far end's first words, in which the echo is being looked for.
+    /// The microphone's gain during the far end's first words, in which the echo is looked for and learnt.
     void setInitialGain(float gain) { _initialGain = gain; }
 
     /// None until it has been measured.
-    std::optional<Delay> delay() const;
+    std::optional<Delay> delay() const { return _measured; }
     /// The filter, for a suppressor of what it leaves; null while it doesn't run.
     SpeexEchoState_* filter() const { return _lag ? _filter.get() : nullptr; }
 
@@ -49,6 +50,7 @@ private:
 
     DelayEstimator _delayEstimator;
     DriftEstimator _driftEstimator;
+    ResidualEchoGate _gate;
     std::unique_ptr<SpeexEchoState_, void (*)(SpeexEchoState_*)> _filter;
 
     /// The microphone's sample n is filtered with the speaker's sample n + lag, which is `lead` newer than the source
@@ -60,7 +62,7 @@ private:
 
     int _assumedDelayMs = 0;
     float _initialGain = 1;
-    int64_t _audibleFramesPlayed = 0;
+    int _framesToSuppress;
     std::optional<int64_t> _lastAudibleAt;
 };
 

@@ -1,0 +1,4 @@
+#pragma once
+
+// Each prints its own lines.
+void measureAudio();

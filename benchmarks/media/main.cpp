@@ -1,0 +1,5 @@
+#include "benchmarks/media/Measures.h"
+
+int main() {
+    measureAudio();
+}

@@ -1,0 +1,120 @@
+#include "rtc/media/audio/jitter/JitterBuffer.h"
+#include "rtc/media/audio/codecs/Waveform.h"
+#include "tests/support/sound/Sound.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+namespace {
+
+using namespace qivmme;
+using namespace support;
+
+using audio::JitterBuffer;
+using audio::SamplesPerMs;
+
+/// Sends linear packets of 20 ms, so that whatever the buffer does to the sound shows.
+class Jitter : public testing::Test {
+protected:
+    static constexpr int PacketSamples = 20 * SamplesPerMs;
+
+    Sound run(SoundSpan sound, const std::function<std::optional<double>()>& delayMs) {
+        Sound played;
+        for (; sound.size() >= PacketSamples; sound = sound.subspan(PacketSamples), time += PacketSamples) {
+            if (const auto delay = delayMs())
+                underWay.emplace(nowMs + *delay,
+                                 JitterBuffer::Packet{time, decoder, encoder->encode(sound.first(PacketSamples), {})});
+            for (int frame = 0; frame < 2; ++frame, nowMs += audio::FrameMs) {
+                while (!underWay.empty() && underWay.begin()->first <= nowMs)
+                    deliver(std::move(underWay.extract(underWay.begin()).mapped()));
+                audio::append(played, buffer.nextFrame());
+            }
+        }
+        return played;
+    }
+
+    void deliver(JitterBuffer::Packet packet) {
+        packet.newest = !newestTime || packet.time > *newestTime;
+        if (packet.newest)
+            newestTime = packet.time;
+        buffer.insert(std::move(packet));
+    }
+
+    static std::optional<double> atOnce() { return 0; }
+
+    JitterBuffer buffer;
+    const std::unique_ptr<audio::Encoder> encoder = makeSampleEncoder(audio::SampleCoding::Linear16BigEndian, 16000);
+    const std::shared_ptr<audio::Decoder> decoder = makeSampleDecoder(audio::SampleCoding::Linear16BigEndian, 16000);
+    std::multimap<double, JitterBuffer::Packet> underWay;
+    std::optional<int64_t> newestTime;
+    int64_t time = 0;
+    double nowMs = 0;
+    std::mt19937 random;
+};
+
+TEST_F(Jitter, AddsNothingToAnEvenStream) {
+    const Sound talk = speech(2);
+    EXPECT_EQ(run(talk, atOnce), talk);
+}
+
+TEST_F(Jitter, GrowsWithTheJitterAndShrinksAfterItWithoutLosingSpeech) {
+    const Sound talk = speech(10);
+    const auto jittery = [this] { return std::uniform_real_distribution(0., 100.)(random); };
+    run(talk, jittery);
+    const JitterStatistics settled = buffer.statistics();
+    EXPECT_GT(likeness(run(talk, jittery), talk), 0.9);
+    EXPECT_NEAR(buffer.delayMs(), 100, 15);
+    EXPECT_LE(buffer.statistics().concealedMs - settled.concealedMs, 40u);
+
+    EXPECT_GT(likeness(run(SoundSpan(talk).first(5 * audio::SampleRate), atOnce), talk), 0.8);
+    EXPECT_LE(buffer.delayMs(), 15);
+    EXPECT_LE(buffer.statistics().packetsDiscarded - settled.packetsDiscarded, 2u);
+}
+
+TEST_F(Jitter, ChangesPaceWithoutChangingPitchOrClicking) {
+    const Sound note = tone(200, 2);
+    run(note, atOnce);
+    for (const int delayMs : {120, 0}) {
+        buffer.setMinimumDelayMs(delayMs);
+        const Sound played = run(note, atOnce);
+        EXPECT_NEAR(buffer.delayMs(), delayMs, 15);
+        EXPECT_GT(shareAt(played, 200), 0.98);
+    }
+}
+
+TEST_F(Jitter, LossAloneAddsNoDelay) {
+    const Sound talk = speech(6);
+    const Sound played = run(talk, [this] { return random() % 10 == 0 ? std::nullopt : atOnce(); });
+    EXPECT_GT(likeness(played, talk), 0.8);
+    EXPECT_EQ(lagOf(played, talk), 0);
+}
+
+TEST_F(Jitter, CatchesUpAfterTheNetworkHasStalled) {
+    const Sound talk = speech(6);
+    run(talk, atOnce);
+    for (const double stallMs : {400, 2000, 5000}) {
+        run(talk, [&, end = nowMs + stallMs] { return std::max(end - nowMs, 0.); });
+        run(talk, atOnce);
+        EXPECT_LE(lagOf(run(talk, atOnce), talk), 15 * SamplesPerMs) << stallMs;
+    }
+}
+
+TEST_F(Jitter, FollowsTimeStampsThatJump) {
+    const Sound talk = speech(6);
+    run(talk, atOnce);
+    for (const int jumpMs : {60'000, -60'000, 1500, -1500}) {
+        time += jumpMs * SamplesPerMs;
+        newestTime.reset();
+        EXPECT_GT(likeness(run(talk, atOnce), talk), 0.6) << jumpMs;
+        EXPECT_LE(lagOf(run(talk, atOnce), talk), 15 * SamplesPerMs) << jumpMs;
+    }
+}
+
+TEST_F(Jitter, HoldsABoundedNumberOfPackets) {
+    buffer.setCapacity(10);
+    for (int i = 0; i < 100; ++i)
+        buffer.insert({i * PacketSamples, decoder, rtc::Bytes(2 * PacketSamples)});
+    EXPECT_EQ(buffer.statistics().bufferedMs, 200);
+}
+
+} // namespace
