@@ -1,5 +1,9 @@
 #include "rtc/media/video/front/Fronts.h"
 
+#include "rtc/media/api/VoiceEngine.h"
+#include "rtc/media/files/Recovery.h"
+#include "rtc/media/video/film/FilmPlayer.h"
+#include "rtc/media/video/film/FilmRecorder.h"
 #include "rtc/media/video/picture/PictureFile.h"
 
 namespace qivmme {
@@ -11,29 +15,136 @@ ViEError writeStill(const I420Frame& frame, const std::string& path, PictureFile
 
 class FileFront final : public ViEFile {
 public:
-    explicit FileFront(EngineState& state) : _state(state) {}
+    explicit FileFront(EngineState& state) : _state(state) {
+        _state.onEnding = [this](int id) {
+            for (const Recorded kind : {Outgoing, Incoming, Capturing})
+                _recorders.erase({id, kind});
+        };
+    }
 
-    int StartPlayFile(const std::string&, int&, bool, VideoFileFormat) override { return noFilms(); }
-    int StartPlayFileLocally(const std::string&, int&, bool, bool, bool, VideoFileFormat) override { return noFilms(); }
-    int StopPlayFile(int) override { return 0; }
-    int RegisterObserver(int, ViEFileObserver&) override { return noFilms(); }
-    int Proceed(int, int) override { return noFilms(); }
-    int SetPlayStatus(int, bool) override { return noFilms(); }
-    int SetPlaySpeed(int, double) override { return noFilms(); }
-    int SeekAvi(int, int64_t) override { return noFilms(); }
-    int StartPlayAudioLocally(int, int, float) override { return noFilms(); }
-    int StartPlayFileAsMicrophone(int, int, bool, float) override { return noFilms(); }
-    int StopPlayFileAsMicrophone(int, int) override { return 0; }
-    int SendFileOnChannel(int, int) override { return noFilms(); }
-    int StopSendFileOnChannel(int) override { return 0; }
-    int StartRecordOutgoingVideo(int, const RecordingSettings&) override { return noFilms(); }
-    int StopRecordOutgoingVideo(int) override { return 0; }
-    int StartRecordIncomingVideo(int, const RecordingSettings&) override { return noFilms(); }
-    int StopRecordIncomingVideo(int) override { return 0; }
-    int StartRecordCapturingVideo(int, const RecordingSettings&) override { return noFilms(); }
-    int StopRecordCapturingVideo(int) override { return 0; }
-    int GetFileInfo(const std::string&, VideoFileFormat, VideoFileInfo&) override { return noFilms(); }
-    int RecoverFile(const std::string&, VideoFileFormat) override { return noFilms(); }
+    ~FileFront() override {
+        _state.onEnding = nullptr;
+        while (!_films.empty())
+            StopPlayFile(_films.begin()->first);
+    }
+
+    // A file's format is told from its content.
+
+    int StartPlayFile(const std::string& path, int& fileId, bool loop, VideoFileFormat) override {
+        return _state.call([&] { return play(path, fileId, {.loop = loop}); });
+    }
+
+    int StartPlayFileLocally(const std::string& path, int& fileId, bool loop, bool withSound, bool paused,
+                             VideoFileFormat) override {
+        return _state.call([&] {
+            const ViEError error = play(path, fileId, {loop, paused});
+            if (error == ViENoError && withSound)
+                openPlayout(_films.at(fileId), AllChannels, 1);
+            return error;
+        });
+    }
+
+    int StopPlayFile(int id) override {
+        return _state.call([&] {
+            if (_state.fileRenderers.erase(id) > 0)
+                _state.disconnectInput(id);
+            _films.erase(id);
+        });
+    }
+
+    int RegisterObserver(int id, ViEFileObserver& observer) override {
+        return onFilm(id, true, [&](FilmPlayer& player) { player.setObserver(observer); });
+    }
+
+    int Proceed(int id, int frames) override {
+        return onFilm(
+            id, [&](Film& film) { return unless(frames > 0 && film.player->proceed(frames), ViEInvalidArgument); });
+    }
+
+    int SetPlayStatus(int id, bool playing) override {
+        return onFilm(id, true, [&](FilmPlayer& player) { player.setPlaying(playing); });
+    }
+
+    int SetPlaySpeed(int id, double speed) override {
+        return onFilm(id, speed >= 1 / MaxSpeed && speed <= MaxSpeed,
+                      [&](FilmPlayer& player) { player.setSpeed(speed); });
+    }
+
+    int SeekAvi(int id, int64_t positionMs) override {
+        return onFilm(id, positionMs >= 0, [&](FilmPlayer& player) { player.seek(positionMs); });
+    }
+
+    int StartPlayAudioLocally(int id, int voiceChannel, float volume) override {
+        return onFilm(id, [&](Film& film) { return openPlayout(film, voiceChannel, volume); });
+    }
+
+    int StartPlayFileAsMicrophone(int id, int voiceChannel, bool mixWithMicrophone, float volume) override {
+        return onFilm(id, [&](Film& film) {
+            return openFeed(film, FilmPlayer::Microphone, volume, [&](VoEExternalMedia& sound) {
+                return sound.OpenMicrophoneFeed(voiceChannel, FilmPlayer::SampleRate, mixWithMicrophone);
+            });
+        });
+    }
+
+    int StopPlayFileAsMicrophone(int id, int) override {
+        return _state.call([&] {
+            if (const auto film = _films.find(id); film != _films.end())
+                film->second.player->setFeed(FilmPlayer::Microphone, nullptr, 1);
+        });
+    }
+
+    int SendFileOnChannel(int fileId, int channelId) override {
+        return onFilm(fileId, [&](Film& film) {
+            const auto channel = _state.channel(channelId);
+            if (channel)
+                channel->connectInput(fileId, film.player->pictures());
+            return unless(channel != nullptr, ViEInvalidChannel);
+        });
+    }
+
+    int StopSendFileOnChannel(int id) override {
+        return _state.onChannel(id, [&](Channel& channel) {
+            if (_films.contains(channel.inputId().value_or(0)))
+                channel.disconnectInput();
+        });
+    }
+
+    int StartRecordOutgoingVideo(int id, const RecordingSettings& settings) override {
+        return _state.onChannel(id, [&](Channel& channel) {
+            return record({id, Outgoing}, channel.encoder().pictures(), settings);
+        });
+    }
+
+    int StartRecordIncomingVideo(int id, const RecordingSettings& settings) override {
+        return _state.onChannel(id, [&](Channel& channel) {
+            return record({id, Incoming}, channel.receiver().pictures(), settings);
+        });
+    }
+
+    int StartRecordCapturingVideo(int id, const RecordingSettings& settings) override {
+        return _state.onCapture(id, [&](Capture& capture) {
+            return record({id, Capturing}, capture.pictures(), settings);
+        });
+    }
+
+    int StopRecordOutgoingVideo(int id) override { return stopRecording({id, Outgoing}); }
+    int StopRecordIncomingVideo(int id) override { return stopRecording({id, Incoming}); }
+    int StopRecordCapturingVideo(int id) override { return stopRecording({id, Capturing}); }
+
+    int GetFileInfo(const std::string& path, VideoFileFormat, VideoFileInfo& info) override {
+        const FilmPlugin* const plugin = FilmPlugin::get();
+        const auto described = plugin ? plugin->describe(path) : std::nullopt;
+        info = described.value_or(VideoFileInfo{});
+        return _state.result(unless(described.has_value(), ViEInvalidFile));
+    }
+
+    int RecoverFile(const std::string& path, VideoFileFormat format) override {
+        return _state.call([&] {
+            const auto writesIt = [&](const auto& entry) { return entry.second->writes(path); };
+            // A recording under way has a companion too, and needs no repair.
+            return unless(std::ranges::any_of(_recorders, writesIt) || recoverFilm(path, format), ViEInvalidFile);
+        });
+    }
 
     int StartPlayingRtpFile(int id, const std::string& path) override {
         return _state.onChannel(id, [&](Channel& channel) {
@@ -65,10 +176,88 @@ public:
     }
 
 private:
-    /// Films can be neither played nor recorded.
-    int noFilms() { return _state.result(ViEInvalidFile); }
+    static constexpr double MaxSpeed = 16;
+
+    struct Film {
+        Film(int id, std::unique_ptr<FilmPlayer> started)
+            : player(std::move(started)), renderer(id, player->pictures()) {}
+
+        const std::unique_ptr<FilmPlayer> player;
+        Renderer renderer;
+    };
+
+    enum Recorded { Outgoing, Incoming, Capturing };
+    /// With the id of the channel or capture.
+    using RecordingKey = std::pair<int, Recorded>;
+
+    ViEError play(const std::string& path, int& fileId, FilmPlayer::Options options) {
+        if (_films.size() > LastFileId - FirstFileId)
+            return ViEInvalidFileId;
+        // The ids take turns, so that a late report of one film isn't taken for the next one's.
+        do
+            _lastFileId = _lastFileId == LastFileId ? FirstFileId : _lastFileId + 1;
+        while (_films.contains(_lastFileId));
+
+        auto player = FilmPlayer::open(_lastFileId, path, options);
+        if (!player)
+            return ViEInvalidFile;
+        fileId = _lastFileId;
+        _state.fileRenderers[fileId] = &_films.try_emplace(fileId, fileId, std::move(player)).first->second.renderer;
+        return ViENoError;
+    }
+
+    int onFilm(int id, const std::function<ViEError(Film&)>& body) {
+        return _state.call([&] {
+            const auto film = _films.find(id);
+            return film == _films.end() ? ViEInvalidFileId : body(film->second);
+        });
+    }
+
+    int onFilm(int id, bool argumentsAreSound, const std::function<void(FilmPlayer&)>& body) {
+        return onFilm(id, [&](Film& film) {
+            if (argumentsAreSound)
+                body(*film.player);
+            return unless(argumentsAreSound, ViEInvalidArgument);
+        });
+    }
+
+    ViEError openFeed(Film& film, FilmPlayer::Outlet outlet, float volume,
+                      const std::function<std::unique_ptr<SoundFeed>(VoEExternalMedia&)>& open) {
+        std::unique_ptr<SoundFeed> feed;
+        if (!_state.voiceEngine.call([&](VoiceEngine& voice) { feed = open(voice.externalMedia()); }))
+            return ViENoVoiceEngine;
+        if (!feed)
+            return ViEInvalidArgument;
+        film.player->setFeed(outlet, std::move(feed), volume);
+        return ViENoError;
+    }
+
+    ViEError openPlayout(Film& film, int voiceChannel, float volume) {
+        return openFeed(film, FilmPlayer::Playout, volume, [&](VoEExternalMedia& sound) {
+            return sound.OpenPlayoutFeed(voiceChannel, FilmPlayer::SampleRate);
+        });
+    }
+
+    ViEError record(RecordingKey key, PictureSource& source, const RecordingSettings& settings) {
+        if (const auto running = _recorders.find(key); running != _recorders.end())
+            return running->second->hasFailed() ? ViEInvalidFile : ViEAlreadyRecording;
+        VoEExternalMedia* sound = nullptr;
+        _state.voiceEngine.call([&](VoiceEngine& voice) { sound = &voice.externalMedia(); });
+        auto recorder = FilmRecorder::start(settings, source, sound);
+        if (!recorder)
+            return ViEInvalidFile;
+        _recorders[key] = std::move(recorder);
+        return ViENoError;
+    }
+
+    int stopRecording(RecordingKey key) {
+        return _state.call([&] { _recorders.erase(key); });
+    }
 
     EngineState& _state;
+    std::map<int, Film> _films;
+    int _lastFileId = LastFileId;
+    std::map<RecordingKey, std::unique_ptr<FilmRecorder>> _recorders;
 };
 
 } // namespace

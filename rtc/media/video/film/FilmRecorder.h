@@ -1,0 +1,69 @@
+#pragma once
+
+#include "rtc/media/api/VoEExternalMedia.h"
+#include "rtc/media/files/FilmPlugin.h"
+#include "rtc/media/video/h264/Encoder.h"
+#include "rtc/media/video/picture/PictureSource.h"
+
+#include <atomic>
+#include <deque>
+#include <thread>
+
+namespace qivmme {
+
+/// Records a source's pictures, upright and fitted into the recording's size, with the voice engine's sound. It encodes
+/// and writes on a thread of its own, so a slow disk holds up no call; pictures that it has no time for are left out.
+class FilmRecorder {
+public:
+    /// Null when the settings are impossible or the file can't be created. `source` must outlive the recorder, and
+    /// `sound` may be null.
+    static std::unique_ptr<FilmRecorder> start(RecordingSettings settings, PictureSource& source,
+                                               VoEExternalMedia* sound);
+    /// Writes what still waits, and closes the file.
+    ~FilmRecorder();
+
+    bool writes(const std::string& path) const;
+    /// The file can't be written any more, as on a full disk. What it has stays, with its companion.
+    bool hasFailed() const { return _failed; }
+
+private:
+    /// What has come since the thread last looked.
+    struct Input {
+        std::deque<I420Frame> pictures;
+        std::vector<int16_t> sound;
+    };
+
+    FilmRecorder(RecordingSettings settings, PictureSource& source);
+
+    bool listenToSound(VoEExternalMedia* sound);
+    void takePicture(I420Frame picture);
+    void takeSound(std::span<const int16_t> samples);
+    void run();
+    bool write(Input& input, bool last);
+    bool writePicture(const I420Frame& picture, int64_t timeMs);
+    I420Frame fitted(const I420Frame& picture) const;
+
+    const RecordingSettings _settings;
+    PictureSource& _source;
+    const int64_t _startMs;
+    std::atomic<bool> _failed = false;
+
+    // The thread's own.
+    std::unique_ptr<h264::Encoder> _encoder;
+    std::unique_ptr<FilmWriter> _writer;
+    I420Frame _lastPicture;
+    int64_t _lastPictureMs = 0;
+    int64_t _nextKeyFrameMs = 0;
+
+    std::mutex _mutex;
+    std::condition_variable _changed;
+    Input _input;
+    double _nextPictureDueMs = 0;
+    bool _stopping = false;
+
+    std::unique_ptr<PictureSource::Subscription> _subscription;
+    std::unique_ptr<SoundTap> _tap;
+    std::thread _thread;
+};
+
+} // namespace qivmme

@@ -1,0 +1,263 @@
+// Films as camera, and recordings. ffmpeg makes the films and reads the recordings.
+
+#include "rtc/media/devices/audio/MdlAudio.h"
+#include "rtc/media/devices/audio/TestSound.h"
+#include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/mvc/Mvc.h"
+#include "rtc/mvd/Module.h"
+#include "tests/rtc/mvd/VideoRig.h"
+#include "tests/support/sound/Sound.h"
+
+#include <fstream>
+
+namespace mvd {
+namespace {
+
+namespace fs = std::filesystem;
+using qivmme::FrameStamp;
+using qivmme::I420Frame;
+using support::Sound;
+
+constexpr int FilmFrames = 15;
+
+class Files : public Video {
+protected:
+    Files() {
+        openPair();
+        chooseH264(sender);
+        chooseH264(receiver);
+    }
+
+    ~Files() override {
+        Mdl_AudioInputStop(MdlAudioVoiceIo);
+        Mdl_AudioOutputStop(MdlAudioVoiceIo);
+    }
+
+    /// Gives what the command writes. It runs in the test's folder.
+    std::string shell(const std::string& command) {
+        const std::string folder = runtime.folder.path();
+        EXPECT_EQ(std::system(("cd '" + folder + "' && " + command + " > output").c_str()), 0) << command;
+        return support::readFile(runtime.folder / "output");
+    }
+
+    /// A second of Fay, every picture with a stamp of its own, and a tone of 700 Hz.
+    std::string makeFilm(const std::string& name, const std::string& codecs) {
+        std::ofstream raw(runtime.folder / "film.yuv");
+        const qivmme::Portrait portrait("Fay", 320, 180);
+        for (int frame = 0; frame < FilmFrames; ++frame) {
+            raw << rtc::asText(portrait.frameAt(frame / 15.0).bytes());
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        raw.close();
+        shell("ffmpeg -v error -y -f rawvideo -s 320x180 -r 15 -i film.yuv -f lavfi -i sine=700:d=1:r=44100 -ac 2 " +
+              codecs + " " + name);
+        return runtime.folder / name;
+    }
+
+    std::string probe(const std::string& name, const std::string& entries) {
+        return shell("ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=" + entries + " " + name);
+    }
+
+    /// How many different pictures of that person ffmpeg finds in a recording, which has no other fault.
+    size_t picturesIn(const std::string& name, std::string_view person, int width, int height) {
+        const std::string raw = shell("ffmpeg -v error -xerror -i " + name + " -vsync 0 -f rawvideo -");
+        const size_t size = width * height * 3 / 2;
+        std::set<uint32_t> times;
+        for (size_t at = 0; at < raw.size(); at += size)
+            for (const auto& stamp :
+                 FrameStamp::findAll(I420Frame::copyOf(rtc::asBytes(raw).subspan(at, size), width, height)))
+                if (stamp.isOf(person))
+                    times.insert(stamp.timeMs);
+        EXPECT_EQ(probe("-select_streams v " + name, "nb_read_frames"), std::to_string(raw.size() / size) + "\n");
+        return times.size();
+    }
+
+    int onFiles(const std::function<int(MediaFiles&)>& operation) {
+        return enter().run([&](MvdwEngine& engine) { return operation(engine.files()); }).result();
+    }
+
+    /// Waits until the speaker has played a quarter of a second of the film's tone.
+    [[nodiscard]] bool hearsTone() {
+        return runtime.runUntil([this] {
+            const std::lock_guard lock(_soundMutex);
+            if (_played.size() < 4000)
+                return false;
+            const Sound latest = std::exchange(_played, {});
+            return support::levelDb(latest) > -40 && support::shareAt(latest, 700) > 0.5;
+        });
+    }
+
+    qivmme::TestSound::Speaker speaker() {
+        return [this](std::span<const int16_t> samples) {
+            const std::lock_guard lock(_soundMutex);
+            _played.insert(_played.end(), samples.begin(), samples.end());
+        };
+    }
+
+private:
+    std::mutex _soundMutex;
+    Sound _played;
+};
+
+TEST_F(Files, AFilmIsTheCameraUntilItEnds) {
+    startPair();
+    for (const auto& [name, codecs] : {std::pair{"a.mp4", "-c:v libx264"}, {"b.avi", "-c:v mjpeg -q:v 3"}}) {
+        const std::string film = makeFilm(name, codecs);
+        const Viewer preview(film);
+        ASSERT_OK(Mvd_FilePlayAsCamera(film, 0, true) | Mvd_CaptureAttach(sender, film));
+        screen.forget();
+        EXPECT_TRUE(runtime.runUntil([&] { return preview.pictures() > FilmFrames && screen.picturesOf("Fay") > 5; }));
+        EXPECT_EQ(row(sender, 29), "File");
+
+        ASSERT_OK(Mvd_FilePlayAsCamera(film, 0, false) | Mvd_CaptureAttach(sender, film));
+        EXPECT_TRUE(awaitEvent(MVD_EVNT_FILE_ENDED, sender));
+        ASSERT_OK(Mvd_FilePlayStop(film));
+        EXPECT_EQ(row(sender, 29), "N/A");
+    }
+    ASSERT_OK(Mvd_CaptureAttach(sender, "Ann"));
+    EXPECT_TRUE(sees("Ann"));
+}
+
+TEST_F(Files, AFilmsSoundGoesIntoTheSentAudioAndFromThePlayoutIntoARecording) {
+    const qivmme::TestSound devices({}, speaker());
+    ASSERT_OK(Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, false, false) | Mdl_AudioOutputStart(MdlAudioVoiceIo, 0, 0));
+    ASSERT_OK(Mvc_DspSetAecEnable(false) | Mvc_DspSetAnrEnable(false));
+    MVC_STREAM_ID talker = 0;
+    MVC_STREAM_ID listener = 0;
+    ASSERT_OK(Mvc_OpenE(sendNowhere, false, listener));
+    const auto toListener = [this, listener](MVC_STREAM_ID, rtc::ByteSpan packet, bool) {
+        runtime.loop().post(
+            [listener, bytes = rtc::Bytes(packet.begin(), packet.end())] { Mvc_TptRecvData(listener, bytes); });
+        return ZOS_OK;
+    };
+    ASSERT_OK(Mvc_OpenE(toListener, false, talker));
+    ASSERT_OK(Mvc_SetRecv(listener, true) | Mvc_SetPlay(listener, true) | Mvc_SetSend(talker, true) |
+              Mvc_SetRec(talker, true));
+
+    const std::string film = makeFilm("a.mp4", "-c:v libx264");
+    ASSERT_OK(Mvd_FilePlayAsCamera(film, 0, true) | Mvd_CaptureAttach(sender, film));
+    startPair();
+    ASSERT_TRUE(hearsTone());
+
+    for (int again = 0; again < 2; ++again)
+        ASSERT_OK(Mvd_FileRecSendStart(sender, runtime.folder / "both.mp4", 15, 320, 180, 2));
+    ASSERT_TRUE(hearsTone() && hearsTone() && hearsTone() && sees("Fay", 10));
+    ASSERT_OK(Mvd_FileRecSendStop(sender));
+    EXPECT_EQ(probe("both.mp4", "codec_name"), "h264\naac\n");
+    EXPECT_GE(picturesIn("both.mp4", "Fay", 320, 180), 4u);
+
+    shell("ffmpeg -v error -i both.mp4 both.wav");
+    const Sound recorded = support::readWav(runtime.folder / "both.wav");
+    double bestShare = 0;
+    for (size_t at = 0; at + 1600 <= recorded.size(); at += 1600)
+        bestShare = std::max(bestShare, support::shareAt(std::span(recorded).subspan(at, 1600), 700));
+    EXPECT_GT(bestShare, 0.8);
+}
+
+TEST_F(Files, EveryKindOfRecordingHoldsThePictures) {
+    using Start = int (StreamFiles::*)(const StreamFiles::Recording&);
+    struct Case {
+        const char* name;
+        MVD_STREAM_ID stream;
+        Start start;
+        uint32_t type;
+        uint32_t audioSource;
+        const char* streams;
+    };
+    const Case cases[] = {
+        {"sent.mp4", sender, &StreamFiles::FileRecSendStart, 15, 0, "h264,400,300\n"},
+        {"received.avi", receiver, &StreamFiles::FileRecRecvStart, 14, 3, "h264,400,300\npcm_s16le\n"},
+        {"captured.avi", sender, &StreamFiles::FileRecCaptStart, 11, 0, "rawvideo,400,300\n"},
+    };
+    startPair();
+    for (const Case& each : cases) {
+        const StreamFiles::Recording recording{runtime.folder / each.name, each.type, 400, 300, each.audioSource};
+        ASSERT_OK(callStream(each.stream, [&](MvdStream& stream) {
+                      return (stream.files().*each.start)(recording);
+                  }).result());
+    }
+    EXPECT_TRUE(fs::exists(runtime.folder / "sent.mp4.vie"));
+    ASSERT_TRUE(sees("Ann", 30));
+    ASSERT_OK(Mvd_Close(sender) | Mvd_Close(receiver));
+
+    EXPECT_FALSE(fs::exists(runtime.folder / "sent.mp4.vie") || fs::exists(runtime.folder / "captured.avi.index"));
+    for (const Case& each : cases) {
+        EXPECT_EQ(probe(each.name, "codec_name,width,height"), each.streams);
+        EXPECT_GE(picturesIn(each.name, "Ann", 400, 300), 5u) << each.name;
+    }
+}
+
+TEST_F(Files, ARecordingThatWasNeverClosedCanBeReadAndRepaired) {
+    startPair();
+    const std::string lost = runtime.folder / "lost";
+    for (const auto& [name, type] : {std::pair<std::string, uint32_t>{"a.mp4", 15}, {"a.avi", 14}}) {
+        const std::string path = runtime.folder / name;
+        ASSERT_OK(Mvd_FileRecSendStart(sender, path, type, 320, 180, 3));
+        MediaFiles::FilmInfo info;
+        const auto describe = [&](MediaFiles& files) { return files.FileGetCodecInfo(path, info); };
+        ASSERT_TRUE(runtime.runUntil([&] { return sees("Ann", 5) && onFiles(describe) == 0 && info.frames >= 15; }));
+        EXPECT_EQ(info.codec.pcName, "H264");
+        EXPECT_EQ(info.codec.iXRes, 320);
+        // What a killed program leaves is what is on the disk at that moment, perhaps with half a write at its end.
+        shell("mkdir -p lost && cp " + name + "* lost && truncate -s -37 lost/" + name);
+        ASSERT_OK(Mvd_FileRecSendStop(sender));
+    }
+    support::writeFile(lost + "/other.avi", "no film, but no companion either");
+
+    ASSERT_OK(onFiles([&](MediaFiles& files) { return files.FileRecoverDir(lost); }));
+    EXPECT_EQ(shell("ls lost"), "a.avi\na.mp4\nother.avi\n");
+    for (const std::string name : {"lost/a.mp4", "lost/a.avi"}) {
+        EXPECT_GE(picturesIn(name, "Ann", 320, 180), 5u) << name;
+        EXPECT_GE(std::atoi(probe("-select_streams v " + name, "nb_frames").c_str()), 10)
+            << "its header tells its length";
+    }
+
+    support::writeFile(lost + "/other.avi.index", "");
+    EXPECT_NE(onFiles([&](MediaFiles& files) { return files.FileRecoverDir(lost); }), ZOS_OK);
+    EXPECT_EQ(support::readFile(lost + "/other.avi"), "no film, but no companion either");
+}
+
+TEST_F(Files, ARecordingOnAFullDiskStopsCountingAsStarted) {
+    const std::string path = runtime.folder / "full.mp4";
+    fs::create_symlink("/dev/full", path);
+    startPair();
+    ASSERT_OK(Mvd_FileRecSendStart(sender, path, 15, 320, 180, 0));
+    EXPECT_TRUE(runtime.runUntil([&] { return Mvd_FileRecSendStart(sender, path, 15, 320, 180, 0) != ZOS_OK; }));
+    EXPECT_TRUE(sees("Ann"));
+}
+
+TEST_F(Files, AWatchedFilmIsSteppedSoughtAndPlayedToItsEnd) {
+    const std::string film = makeFilm("a.mp4", "-c:v libx264");
+    const Viewer view(film);
+    int id = 0;
+    ASSERT_OK(onFiles([&](MediaFiles& files) { return files.FilePlayLocallyStart(film, false, false, true, id); }));
+    ASSERT_OK(onFiles([&](MediaFiles& files) { return files.FilePlaySeek(id, 660) | files.FilePlayProceed(id, 2); }));
+    const std::string raw = support::readFile(runtime.folder / "film.yuv");
+    const auto isShowing = [&](size_t frame) {
+        const size_t size = raw.size() / FilmFrames;
+        const auto original = I420Frame::copyOf(rtc::asBytes(raw).subspan(frame * size, size), 320, 180);
+        return runtime.runUntil([&] { return FrameStamp::findAll(view.last()) == FrameStamp::findAll(original); });
+    };
+    EXPECT_TRUE(isShowing(12));
+    ASSERT_OK(
+        onFiles([&](MediaFiles& files) { return files.FilePlaySetSpeed(id, 2) | files.FilePlaySetStatus(id, true); }));
+    EXPECT_TRUE(isShowing(FilmFrames - 1));
+    EXPECT_OK(onFiles([&](MediaFiles& files) { return files.FilePlayLocallyStop(id); }));
+}
+
+TEST_F(Files, WhatIsNoFilmIsRefusedAndADamagedOnePlaysAsFarAsItCan) {
+    const std::string good = makeFilm("good.mp4", "-c:v libx264 -movflags faststart");
+    const std::string bad = runtime.folder / "bad.mp4";
+    for (const std::string content : {"", "plain text", "ffconcat version 1.0\nfile good.mp4\n"}) {
+        support::writeFile(bad, content);
+        EXPECT_EQ(Mvd_FilePlayAsCamera(bad, 0, true), ZOS_FAILED) << content;
+    }
+
+    const std::string bytes = support::readFile(good);
+    support::writeFile(bad, bytes.substr(0, bytes.size() * 3 / 4));
+    ASSERT_OK(Mvd_FilePlayAsCamera(bad, 0, false) | Mvd_CaptureAttach(sender, bad));
+    EXPECT_TRUE(awaitEvent(MVD_EVNT_FILE_ENDED, sender));
+}
+
+} // namespace
+} // namespace mvd
