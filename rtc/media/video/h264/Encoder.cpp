@@ -1,7 +1,5 @@
 #include "rtc/media/video/h264/Encoder.h"
 
-#include "rtc/media/video/h264/NalUnit.h"
-
 #include <numeric>
 #include <wels/codec_api.h>
 
@@ -90,10 +88,13 @@ std::optional<Encoder::Frame> Encoder::encode(const I420Frame& picture, bool key
     Frame frame{{}, output.eFrameType == videoFrameTypeIDR};
     for (const SLayerBSInfo& layer : std::span(output.sLayerInfo, static_cast<size_t>(output.iLayerNum)))
         takeUnits(layer, frame);
-    SEncoderStatistics statistics{};
-    _codec->GetOption(ENCODER_OPTION_GET_STATISTICS, &statistics);
-    frame.qp = static_cast<int>(statistics.uiAverageFrameQP);
-    return frame.units.empty() ? std::nullopt : std::optional(std::move(frame));
+    if (frame.units.empty())
+        return {};
+    // The codec's own statistics leave the quantiser out.
+    if (frame.keyFrame)
+        _sliceLayout = sliceLayout(frame.units.front()).value_or(_sliceLayout);
+    frame.qp = sliceQp(frame.units.back(), _sliceLayout);
+    return frame;
 }
 
 } // namespace qivmme::h264

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "rtc/media/devices/video/I420Frame.h"
-
-#include <optional>
+#include "rtc/media/video/h264/NalUnit.h"
 
 class ISVCEncoder;
 
@@ -51,6 +50,7 @@ private:
 
     const Format _format;
     Rates _rates;
+    SliceLayout _sliceLayout;
     ISVCEncoder* _codec = nullptr;
 };
 

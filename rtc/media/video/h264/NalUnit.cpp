@@ -8,6 +8,8 @@ namespace {
 
 constexpr std::string_view StartCode{"\0\0\1", 3};
 constexpr uint32_t FirstHighProfile = 100;
+constexpr uint32_t PredictedSlice = 0;
+constexpr int InitialQp = 26;
 
 /// The first bytes behind the unit's header, without those that only keep start codes out of it.
 rtc::Bytes firstFields(rtc::ByteSpan unit) {
@@ -17,6 +19,23 @@ rtc::Bytes firstFields(rtc::ByteSpan unit) {
         if (i < 3 || unit[i] != 3 || unit[i - 1] != 0 || unit[i - 2] != 0)
             fields.push_back(unit[i]);
     return fields;
+}
+
+/// Reads a slice's header up to its `frame_num`.
+uint32_t readSliceType(rtc::BitReader& in) {
+    in.golomb(); // first macroblock
+    const uint32_t type = in.golomb() % 5;
+    in.golomb(); // picture parameter set
+    return type;
+}
+
+void skipReferenceList(rtc::BitReader& in) {
+    constexpr uint32_t EndOfChanges = 3;
+    if (in.flag())
+        in.golomb(); // its length
+    if (in.flag())
+        while (in.ok() && in.golomb() != EndOfChanges)
+            in.golomb();
 }
 
 } // namespace
@@ -38,7 +57,7 @@ void appendWithStartCode(rtc::Bytes& stream, rtc::ByteSpan unit) {
     rtc::ByteWriter(stream).u32(1).bytes(unit);
 }
 
-std::optional<unsigned> frameNumBits(rtc::ByteSpan sps) {
+std::optional<SliceLayout> sliceLayout(rtc::ByteSpan sps) {
     const rtc::Bytes fields = firstFields(sps);
     rtc::BitReader in(fields);
     const uint32_t profile = in.bits(8);
@@ -53,18 +72,36 @@ std::optional<unsigned> frameNumBits(rtc::ByteSpan sps) {
         if (in.flag()) // scaling lists follow, which we don't read
             return {};
     }
-    const uint32_t bitsAbove4 = in.golomb();
-    return in.ok() && bitsAbove4 <= 12 ? std::optional(bitsAbove4 + 4) : std::nullopt;
+    const uint32_t frameNumBitsAbove4 = in.golomb();
+    const bool hasOrderCount = in.golomb() == 0;
+    const uint32_t orderCountBitsAbove4 = hasOrderCount ? in.golomb() : 0;
+    if (!in.ok() || std::max(frameNumBitsAbove4, orderCountBitsAbove4) > 12)
+        return {};
+    return SliceLayout{frameNumBitsAbove4 + 4, hasOrderCount ? orderCountBitsAbove4 + 4 : 0};
 }
 
-std::optional<uint32_t> frameNum(rtc::ByteSpan slice, unsigned bits) {
+std::optional<uint32_t> frameNum(rtc::ByteSpan slice, const SliceLayout& layout) {
     const rtc::Bytes fields = firstFields(slice);
     rtc::BitReader in(fields);
-    in.golomb(); // first macroblock
-    in.golomb(); // slice type
-    in.golomb(); // picture parameter set
-    const uint32_t number = in.bits(bits);
+    readSliceType(in);
+    const uint32_t number = in.bits(layout.frameNumBits);
     return in.ok() ? std::optional(number) : std::nullopt;
+}
+
+int sliceQp(rtc::ByteSpan slice, const SliceLayout& layout) {
+    const rtc::Bytes fields = firstFields(slice);
+    rtc::BitReader in(fields);
+    const bool isIdr = nalType(slice[0]) == NalType::Idr;
+    const bool isPredicted = readSliceType(in) == PredictedSlice;
+    in.skip(layout.frameNumBits);
+    if (isIdr)
+        in.golomb(); // picture id
+    in.skip(layout.orderCountBits);
+    if (isPredicted)
+        skipReferenceList(in);
+    if (isReference(slice[0]))
+        in.skip(isIdr ? 2 : 1); // the marking of references, which is never adaptive
+    return InitialQp + in.signedGolomb();
 }
 
 } // namespace qivmme::h264

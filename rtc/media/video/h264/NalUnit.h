@@ -15,6 +15,10 @@ constexpr NalType nalType(uint8_t header) {
     return static_cast<NalType>(header & NalTypeMask);
 }
 
+constexpr bool isReference(uint8_t header) {
+    return (header & 0x60) != 0;
+}
+
 constexpr bool isSlice(NalType type) {
     return type == NalType::Slice || type == NalType::Idr;
 }
@@ -23,8 +27,16 @@ constexpr bool isSlice(NalType type) {
 std::vector<rtc::ByteSpan> splitUnits(rtc::ByteSpan stream);
 void appendWithStartCode(rtc::Bytes& stream, rtc::ByteSpan unit);
 
-/// How many bits `frame_num` has in the slices that follow this sequence parameter set.
-std::optional<unsigned> frameNumBits(rtc::ByteSpan sps);
-std::optional<uint32_t> frameNum(rtc::ByteSpan slice, unsigned bits);
+/// What a sequence parameter set says about the headers of its slices.
+struct SliceLayout {
+    unsigned frameNumBits = 0;
+    /// 0 when they carry no picture order count.
+    unsigned orderCountBits = 0;
+};
+
+std::optional<SliceLayout> sliceLayout(rtc::ByteSpan sps);
+std::optional<uint32_t> frameNum(rtc::ByteSpan slice, const SliceLayout& layout);
+/// The quantiser at which a slice of our own encoder starts; other streams may have fields that this doesn't know.
+int sliceQp(rtc::ByteSpan slice, const SliceLayout& layout);
 
 } // namespace qivmme::h264

@@ -1,6 +1,6 @@
 #include "rtc/media/video/receive/ReferenceTracker.h"
 
-#include "rtc/media/video/h264/NalUnit.h"
+#include <algorithm>
 
 namespace qivmme {
 namespace {
@@ -51,9 +51,10 @@ bool ReferenceTracker::followsInPlainStream(const Needs& needs) const {
     const auto gap = static_cast<uint16_t>(needs.firstSequence - _lastSequence - 1);
     if (gap == 0)
         return true;
-    if (gap > MaxBridgedPackets || !_frameNumBits || !_lastReferenceFrameNum)
+    if (gap > MaxBridgedPackets || !_sliceLayout || !_lastReferenceFrameNum)
         return false;
-    return h264::frameNum(needs.sliceHead, *_frameNumBits) == (*_lastReferenceFrameNum + 1) % (1u << *_frameNumBits);
+    return h264::frameNum(needs.sliceHead, *_sliceLayout) ==
+           (*_lastReferenceFrameNum + 1) % (1u << _sliceLayout->frameNumBits);
 }
 
 void ReferenceTracker::onDecoded(const ReceivedFrame& frame, const Needs& needs) {
@@ -71,11 +72,11 @@ void ReferenceTracker::onDecoded(const ReceivedFrame& frame, const Needs& needs)
         _hasParameterSet = true;
         for (const rtc::ByteSpan unit : h264::splitUnits(frame.data))
             if (h264::nalType(unit[0]) == h264::NalType::Sps)
-                _frameNumBits = h264::frameNumBits(unit);
+                _sliceLayout = h264::sliceLayout(unit);
     }
-    const bool isReference = !needs.sliceHead.empty() && (needs.sliceHead[0] & 0x60) != 0;
-    if (isReference && _frameNumBits)
-        _lastReferenceFrameNum = h264::frameNum(needs.sliceHead, *_frameNumBits);
+    const bool isReference = !needs.sliceHead.empty() && h264::isReference(needs.sliceHead[0]);
+    if (isReference && _sliceLayout)
+        _lastReferenceFrameNum = h264::frameNum(needs.sliceHead, *_sliceLayout);
 }
 
 } // namespace qivmme

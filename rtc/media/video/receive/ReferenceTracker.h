@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/media/video/h264/NalUnit.h"
 #include "rtc/media/video/receive/PartialFrame.h"
 
 namespace qivmme {
@@ -39,7 +40,7 @@ private:
     // Plain H.264.
     uint16_t _lastSequence = 0;
     bool _hasParameterSet = false;
-    std::optional<unsigned> _frameNumBits;
+    std::optional<h264::SliceLayout> _sliceLayout;
     std::optional<uint32_t> _lastReferenceFrameNum;
 };
 

@@ -1,0 +1,277 @@
+#include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/media/video/VideoLink.h"
+#include "rtc/media/video/h264/Decoder.h"
+#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/send/LayeredEncoder.h"
+#include "tests/rtc/media/video/support/VideoSamples.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace qivmme {
+namespace {
+
+using namespace support;
+
+constexpr size_t RoomMtu = 1388;
+constexpr int FrameMs = 33;
+
+/// From pictures through encoder, RTP and decoder to pictures, on a driven clock. Every picture that comes out must be
+/// bit for bit what a decoder makes of the same layer with nothing lost.
+class Stream {
+public:
+    explicit Stream(const VideoCodec& codec) : _portrait("Ann", codec.width, codec.height) {
+        const bool layered = codec.type == VideoCodecType::H264Svc;
+        settings = {configuredLayers(codec), layered ? codec.svc.temporalLayers : 1};
+        near.sender.setCodec(codec);
+        near.sender.setMtu(RoomMtu);
+        far.receiver.setPayloadType(static_cast<uint8_t>(codec.payloadType), codec.type);
+        far.receiver.setPayloadType(RedPayloadType, VideoCodecType::Red);
+        far.receiver.setPayloadType(FecPayloadType, VideoCodecType::Ulpfec);
+    }
+
+    /// Gives how many pictures came out.
+    int run(int frames, bool keyFrame = false) {
+        const int before = _shownCount;
+        for (int i = 0; i < frames; ++i) {
+            _nowMs += FrameMs;
+            I420Frame picture = grainy(_portrait.frameAt(double(_nowMs) / 1000), unsigned(_nowMs));
+            picture.captureTimeMs = _nowMs;
+            for (const EncodedFrame& frame : _encoder.encode(picture, settings, keyFrame && i == 0).frames)
+                send(frame);
+            exchangeRtcp();
+            decodeDue();
+            wantedKeyFrame |= far.receiver.frames().needsKeyFrame(300, _nowMs);
+        }
+        return _shownCount - before;
+    }
+
+    LayeredEncoder::Settings settings;
+    VideoRtp near;
+    VideoRtp far;
+    std::function<bool(const LayerInfo&)> passes = [](const LayerInfo&) { return true; };
+    std::vector<EncodedFrame> sent;
+    I420Frame shown;
+    bool wantedKeyFrame = false;
+
+private:
+    void send(const EncodedFrame& frame) {
+        rtc::Bytes data;
+        for (const rtc::Bytes& unit : frame.units)
+            h264::appendWithStartCode(data, unit);
+        const I420Frame truth = _truthDecoders[size_t(frame.layer.spatialLayer)].decode(data).value();
+        _truth[{frame.timestamp(), truth.width()}] = truth;
+        sent.push_back(frame);
+        transmit(near.sender.packetise(frame, _nowMs));
+    }
+
+    void transmit(const std::vector<rtp::OutgoingPacket>& packets) {
+        for (const auto& [packet, info] : packets) {
+            EXPECT_LE(packet.bytes().size(), RoomMtu);
+            if (passes(LayerInfo::fromWord(info)))
+                if (const auto incoming = far.session.receiver().receive(packet.bytes(), _nowMs))
+                    far.receiver.add(*incoming, _nowMs);
+        }
+    }
+
+    void exchangeRtcp() {
+        if (const auto report = near.session.pollRtcp(_nowMs))
+            far.session.receiveRtcp(*report, _nowMs);
+        if (const auto report = far.session.pollRtcp(_nowMs))
+            transmit(near.session.receiveRtcp(*report, _nowMs).value().repetitions);
+    }
+
+    void decodeDue() {
+        while (const auto due = far.receiver.frames().take(_nowMs)) {
+            shown = _decoder.decode(due->frame.data).value_or(I420Frame());
+            ASSERT_TRUE(shown) << "the decoder refuses the frame at " << _nowMs;
+            ASSERT_TRUE(std::ranges::equal(shown.bytes(), _truth[{due->frame.timestamp, shown.width()}].bytes()))
+                << "the picture at " << _nowMs << " is damaged";
+            ++_shownCount;
+        }
+    }
+
+    Portrait _portrait;
+    /// Shortly before the time stamps wrap around.
+    int64_t _nowMs = UINT32_MAX / 90 - 1000;
+    LayeredEncoder _encoder;
+    h264::Decoder _decoder;
+    std::array<h264::Decoder, MaxSpatialLayers> _truthDecoders;
+    std::map<std::pair<uint32_t, int>, I420Frame> _truth;
+    int _shownCount = 0;
+};
+
+VideoCodec smallLayeredCodec() {
+    VideoCodec codec = roomCodec(1);
+    codec.width = 320;
+    codec.height = 180;
+    codec.maxFrameRate = 30;
+    codec.startBitrate = 400;
+    return codec;
+}
+
+/// Loses so many of a hundred packets, but not the first ones.
+auto lossOf(unsigned percent, int fromLevel = BaseLevel) {
+    return [=, random = std::minstd_rand(7), count = 0](const LayerInfo& layer) mutable {
+        return ++count < 20 || layer.temporalLevel < fromLevel || random() % 100 >= percent;
+    };
+}
+
+TEST(Stream, EachLayerOfARoomHasItsOwnRateAndLevels) {
+    Stream stream(roomCodec());
+    stream.run(120);
+    struct Layer {
+        size_t frames = 0;
+        size_t bytes = 0;
+        std::set<int> levels;
+    };
+    std::array<Layer, 3> layers;
+    for (const EncodedFrame& frame : stream.sent) {
+        Layer& layer = layers[size_t(frame.layer.spatialLayer)];
+        EXPECT_EQ(frame.isKeyFrame(), layer.frames++ == 0);
+        EXPECT_EQ(frame.layer.highestSpatialLayer, 2);
+        layer.bytes += frame.size();
+        layer.levels.insert(frame.layer.temporalLevel);
+    }
+    for (size_t i = 0; i < layers.size(); ++i) {
+        const SpatialLayer plan = roomCodec().svc.layers[i];
+        EXPECT_NEAR(double(layers[i].frames), plan.frameRate * 4, 2);
+        EXPECT_NEAR(double(layers[i].bytes) * 8 / 4, plan.bitrateBps, plan.bitrateBps * 0.25);
+        EXPECT_EQ(layers[i].levels, (i < 2 ? std::set{1, 2, 3, 7} : std::set{1, 3, 7, 15}));
+    }
+    EXPECT_EQ(stream.shown.width(), 640) << "a receiver that gets all layers shows the highest";
+}
+
+TEST(Stream, AForwarderMaySwitchLevelsAtAnyFrameAndLayersAtKeyFrames) {
+    Stream stream(roomCodec());
+    int layer = 2;
+    int level = TopLevel;
+    stream.passes = [&](const LayerInfo& info) {
+        return info.spatialLayer == std::min(layer, info.highestSpatialLayer) && info.temporalLevel <= level;
+    };
+    EXPECT_EQ(stream.run(16), 16);
+    level = 7;
+    EXPECT_EQ(stream.run(16), 8);
+    level = 1;
+    EXPECT_EQ(stream.run(48), 6);
+    level = TopLevel;
+    EXPECT_EQ(stream.run(8), 8);
+    EXPECT_EQ(stream.far.session.receiver().statistics()->cumulativeLost, 0u) << "a level left out is no loss";
+    for (const int next : {1, 15, 3, 7, 1, 7, 15, 3, 15}) {
+        level = next;
+        stream.run(5);
+    }
+
+    layer = 0;
+    stream.run(4, true);
+    EXPECT_EQ(stream.shown.width(), 160);
+    layer = 2;
+    stream.run(4, true);
+    EXPECT_EQ(stream.shown.width(), 640);
+    stream.settings.levels = 0x000F0F;
+    stream.run(4);
+    EXPECT_EQ(stream.shown.width(), 320) << "the layer that is now the highest starts anew by itself";
+    EXPECT_FALSE(stream.wantedKeyFrame);
+}
+
+TEST(Stream, TheSenderRaisesItsLevelOnlyWhereTheReceiverCanFollow) {
+    Stream stream(smallLayeredCodec());
+    stream.settings.levels = 1;
+    EXPECT_EQ(stream.run(11), 2);
+    stream.settings.levels = AllSendLevels;
+    EXPECT_EQ(stream.run(5), 0);
+    EXPECT_EQ(stream.run(8), 8);
+    EXPECT_EQ(stream.far.session.receiver().statistics()->cumulativeLost, 0u);
+}
+
+TEST(Stream, LossAboveTheLowestLevelNeedsNoKeyFrame) {
+    Stream stream(smallLayeredCodec());
+    stream.passes = lossOf(15, BaseLevel + 1);
+    EXPECT_GT(stream.run(240), 100);
+    EXPECT_FALSE(stream.wantedKeyFrame);
+}
+
+TEST(Stream, ALostReferenceStopsThePictureUntilAKeyFrame) {
+    for (const VideoCodec& codec : {smallLayeredCodec(), plainCodec(320, 180, 300)}) {
+        SCOPED_TRACE(codec.name);
+        Stream stream(codec);
+        stream.run(8);
+        bool lost = true;
+        stream.passes = [&](const LayerInfo&) { return !lost; };
+        stream.run(1);
+        lost = false;
+        EXPECT_EQ(stream.run(5), 0);
+        EXPECT_FALSE(stream.wantedKeyFrame) << "a repair may still come";
+        EXPECT_EQ(stream.run(30), 0);
+        EXPECT_TRUE(stream.wantedKeyFrame);
+        EXPECT_EQ(stream.run(5, true), 5);
+    }
+}
+
+TEST(Stream, LossIsRepaired) {
+    struct Case {
+        const char* name;
+        VideoCodec codec;
+        bool nack;
+        std::optional<uint8_t> rtx;
+        uint8_t fecFactor;
+        unsigned lossPercent;
+        int shownOf150;
+    };
+    const VideoCodec plain = plainCodec(320, 180, 600);
+    for (const Case& each : std::vector<Case>{{"NACK", plain, true, {}, 0, 10, 140},
+                                              {"RTX", plain, true, 97, 0, 10, 140},
+                                              {"FEC", plain, false, {}, 255, 2, 145},
+                                              {"FEC and RTX", plain, true, 97, 60, 10, 140},
+                                              {"layered FEC", smallLayeredCodec(), false, {}, 255, 4, 110}}) {
+        SCOPED_TRACE(each.name);
+        Stream stream(each.codec);
+        for (VideoRtp* end : {&stream.near, &stream.far}) {
+            end->session.setNack(each.nack);
+            end->session.setRtx(each.rtx);
+        }
+        if (each.fecFactor > 0)
+            stream.near.sender.setFec({{RedPayloadType, FecPayloadType}});
+        stream.near.sender.setFixedFactor(each.fecFactor);
+        stream.passes = lossOf(each.lossPercent);
+        EXPECT_GE(stream.run(150), each.shownOf150);
+        EXPECT_FALSE(stream.wantedKeyFrame);
+    }
+}
+
+TEST(Stream, SingleUnitPacketisationNeverFragments) {
+    VideoCodec codec = plainCodec(640, 360, 1500);
+    codec.h264.singleNalUnits = true;
+    Stream stream(codec);
+    stream.settings.maxUnitLength = stream.near.sender.maxPayload();
+    EXPECT_EQ(stream.run(10), 10);
+    for (const EncodedFrame& frame : stream.sent)
+        for (const rtc::Bytes& unit : frame.units)
+            EXPECT_LE(unit.size(), stream.settings.maxUnitLength);
+}
+
+TEST(FrameBuffer, WhatNeverMakesAFrameIsBoundedAndForgotten) {
+    FrameBuffer buffer;
+    for (uint16_t i = 0; i < 10'000; ++i)
+        buffer.add({.sequence = i, .timestamp = i / 3u * 90, .payload = {0x7C, 0x01, 0xFF}}, 0);
+    EXPECT_LE(buffer.packetCount(), FrameBuffer::MaxPackets);
+    EXPECT_FALSE(buffer.take(FrameBuffer::MaxAgeMs + 1));
+    EXPECT_EQ(buffer.packetCount(), 0u);
+}
+
+TEST(PlayoutClock, WaitsForTheUsualJitterAndNoLongerOnceItHasGone) {
+    PlayoutClock clock;
+    int64_t captureMs = 0;
+    const auto delayAfter = [&](int jitterMs) {
+        for (int i = 0; i < 100; ++i, captureMs += FrameMs)
+            clock.schedule(captureMs, captureMs + 5000 + i % 2 * jitterMs);
+        return clock.schedule(captureMs, captureMs + 5000) - captureMs - 5000;
+    };
+    EXPECT_EQ(delayAfter(0), 0);
+    EXPECT_EQ(delayAfter(30), 30);
+    EXPECT_EQ(delayAfter(900), PlayoutClock::MaxWaitMs);
+    EXPECT_EQ(delayAfter(0), 0);
+}
+
+} // namespace
+} // namespace qivmme
