@@ -1,31 +1,20 @@
-#include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/VideoSources.h"
-#include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/media/rtp/RtpPacket.h"
 #include "rtc/media/video/h264/Decoder.h"
 #include "rtc/media/video/h264/NalUnit.h"
 #include "rtc/media/video/picture/PictureFile.h"
 #include "rtc/media/video/send/LayeredEncoder.h"
 #include "rtc/src/toolbox/Stopwatch.h"
-#include "tests/rtc/media/video/support/Station.h"
-#include "tests/rtc/media/video/support/VideoSamples.h"
-#include "tests/support/Eventually.h"
+#include "tests/rtc/media/video/OnEngine.h"
 #include "tests/support/TempDir.h"
 
 #include <atomic>
-#include <gtest/gtest.h>
-#include <thread>
 
 namespace qivmme {
 namespace {
 
 using namespace support;
 using namespace std::chrono_literals;
-
-bool shows(const I420Frame& picture, std::string_view name) {
-    return picture && std::ranges::any_of(FrameStamp::findAll(picture.upright()),
-                                          [&](const FrameStamp& stamp) { return stamp.isOf(name); });
-}
 
 struct Observer : ViEDecoderObserver, ViERenderObserver, ViENetworkObserver, ViERTPObserver, ViERTCPObserver {
     void onKeyFrameWanted(int) override { ++keyFramesWanted; }
@@ -41,27 +30,9 @@ struct Observer : ViEDecoderObserver, ViERenderObserver, ViENetworkObserver, ViE
     Guarded<std::map<int, std::string>> items;
 };
 
-class EngineTest : public testing::Test {
+class EngineTest : public OnEngine {
 protected:
-    /// Gives the station pictures of Ann until `done`.
-    [[nodiscard]] bool film(const Station& station, const std::function<bool()>& done) {
-        return eventually(done, [&] { station.feed(next(ann)); });
-    }
-
-    I420Frame next(const Portrait& portrait) {
-        std::this_thread::sleep_for(10ms);
-        I420Frame picture = portrait.frameAt(_frames++ / 30.0);
-        picture.rotation = rotation;
-        return picture;
-    }
-
-    const Portrait ann{"Ann", 640, 480};
-    int rotation = 0;
     Observer observer;
-    const std::unique_ptr<VideoEngine> engine = VideoEngine::Create();
-
-private:
-    int _frames = 0;
 };
 
 TEST_F(EngineTest, ARoomsViewerGetsTheChosenLayerAndAsksForAKeyFrameToBeginIt) {

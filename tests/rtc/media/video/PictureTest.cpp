@@ -95,7 +95,7 @@ TEST(LayerPlan, TheAdaptiveAspectNeverEnlargesTheSource) {
     };
     for (const Case& each :
          {Case{640, 480, 0, "160x90 320x180 640x360 "}, Case{1280, 720, 1, "120x120 240x240 480x480 "},
-          Case{480, 640, 0, "120x64 240x136 480x272 "}, Case{480, 640, -1, "104x136 208x280 416x552 "},
+          Case{480, 640, 0, "120x64 240x136 480x272 "}, Case{480, 640, -1, "104x136 208x272 416x552 "},
           Case{352, 288, 0, "160x88 320x176 "}, Case{100, 100, -1, "48x48 96x96 "}}) {
         std::string layers;
         for (const SpatialLayer& layer :

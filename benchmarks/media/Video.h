@@ -1,0 +1,8 @@
+#pragma once
+
+namespace bench {
+
+/// Prints the lines media.video.*.
+void measureVideo();
+
+} // namespace bench
