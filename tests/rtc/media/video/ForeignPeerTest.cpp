@@ -65,6 +65,13 @@ TEST_F(ForeignPeerTest, WeSeeFfmpeg) {
 
     ASSERT_TRUE(eventually([&] { return station.shownCount() > 45; }));
     EXPECT_TRUE(shows(station.shown(), "Bob"));
+    EXPECT_TRUE(eventually([&] {
+        VideoDataCounters all;
+        VideoDataCounters rtp;
+        engine->rtpRtcp().GetTotalDataCounters(station.channel, all);
+        engine->rtpRtcp().GetRTPStatistics(station.channel, rtp);
+        return all.packetsReceived > rtp.packetsReceived;
+    })) << "its sender reports are accepted";
 }
 
 TEST_F(ForeignPeerTest, GStreamerSendsOurPictureBackAndReportsOnIt) {

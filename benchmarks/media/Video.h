@@ -1,8 +1,0 @@
-#pragma once
-
-namespace bench {
-
-/// Prints the lines media.video.*.
-void measureVideo();
-
-} // namespace bench
