@@ -36,7 +36,9 @@ pkg_check_modules(Rtmp REQUIRED IMPORTED_TARGET librtmp)
 pkg_check_modules(Srtp REQUIRED IMPORTED_TARGET libsrtp2)
 pkg_check_modules(Zmq REQUIRED IMPORTED_TARGET libzmq)
 
-find_package(GTest REQUIRED CONFIG)
+if(MIROVO_TESTS)
+    find_package(GTest REQUIRED CONFIG)
+endif()
 
 if(MIROVO_APP)
     find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Network Svg Test UiTools WebEngineWidgets Widgets)

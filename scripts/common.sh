@@ -9,10 +9,11 @@ fail() {
     exit 1
 }
 
+# install_missing [PRESET]; the preset "run" needs only the first part of the list.
 install_missing() {
     command -v dpkg-query >/dev/null || fail "this is no Debian system: install the likes of scripts/packages.txt, then use cmake --preset dev"
     local wanted missing
-    wanted=$(grep -v '^#' scripts/packages.txt | grep . | sort)
+    wanted=$(sed "$([ "${1:-}" != run ] || echo '/run stops reading/q')" scripts/packages.txt | grep -v '^#' | grep . | sort)
     # shellcheck disable=SC2086
     missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' $wanted 2>/dev/null |
         sed -n 's/ installed$//p' | sort -u) | xargs)
@@ -38,7 +39,7 @@ configure() {
 build() {
     local preset=$1
     shift
-    install_missing
+    install_missing "$preset"
     configure "$preset"
-    ninja -C "build/$preset" -j "$jobs" $([ -t 2 ] || echo --quiet) "$@" >&2 || fail "the build failed (build/$preset)"
+    ninja -C "build/$preset" -j "$jobs" $([ -t 2 ] || [ "$preset" = run ] || echo --quiet) "$@" >&2 || fail "the build failed (build/$preset)"
 }

@@ -2,6 +2,7 @@
 
 #include "peers/api/HttpListener.h"
 #include "peers/api/Service.h"
+#include "peers/api/sample/Fill.h"
 #include "peers/api/store/Lifecycle.h"
 
 #include <condition_variable>
@@ -94,6 +95,11 @@ QString ApiServer::lastSmsCode(const QString& telephone) const {
 QString ApiServer::issueToken(const sample::Account& account) {
     const std::lock_guard lock(_parts->mutex);
     return _parts->service.store().users.at(toId(account.id)).issueToken();
+}
+
+void ApiServer::addMeetingsDueNow() {
+    const std::lock_guard lock(_parts->mutex);
+    sample::addMeetingsDueNow(_parts->service.store());
 }
 
 void ApiServer::expireLogins() {

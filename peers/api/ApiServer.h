@@ -39,6 +39,8 @@ public:
     QString lastSmsCode(const QString& telephone) const;
     /// A valid token of that account, as if it had logged in earlier.
     QString issueToken(const sample::Account& account);
+    /// See `sample::addMeetingsDueNow`.
+    void addMeetingsDueNow();
     /// Makes every token invalid that was given out so far.
     void expireLogins();
     /// Does what the payer's confirmation in the WeChat stand-in does, for the "prepayid" of a payment request. False

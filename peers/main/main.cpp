@@ -1,5 +1,5 @@
 // The far side of the app, on loopback. The output begins with the addresses, as `name=value` lines named like the
-// app's settings, and an empty line; what follows is for people.
+// app's settings, then the user id and a token of two sample accounts, and an empty line; what follows is for people.
 
 #include "peers/api/ApiServer.h"
 #include "peers/cloud/Cloud.h"
@@ -39,13 +39,16 @@ void serveUntilSignalled(quint16 port) {
     const auto showSms = [](const QString& telephone, const QString& code) {
         say("SMS to " + telephone + ": " + code);
     };
-    const peers::ApiServer api({.port = port, .onSms = showSms});
+    peers::ApiServer api({.port = port, .onSms = showSms});
+    api.addMeetingsDueNow();
     const peers::Cloud cloud;
     say("api.base_url=" + api.baseUrl().toString());
     say("social.clients_url=" + api.socialUrl().toString());
     say("wechat.api_url=" + api.socialUrl().toString());
     say("rtc.server=" + QString::fromStdString(cloud.serverAddress().str()));
     say(QString("rtc.app_key=") + peers::Cloud::AppKey);
+    for (const auto& [role, account] : {std::pair("host", peers::sample::Host), {"guest", peers::sample::Guest}})
+        say(QString("login.%1=%2 %3").arg(role, account.id, api.issueToken(account)));
     say("");
     introduce("Host", peers::sample::Host);
     say(QString("Host's withdrawal password: ") + peers::sample::HostPayPassword);

@@ -13,4 +13,8 @@ void addPeople(Store& store);
 void addTopics(Store& store);
 void addTrade(Store& store);
 
+/// Not part of `fill`: a one-to-one and a group meeting of the host's, which begin now and which the guest has paid
+/// for.
+void addMeetingsDueNow(Store& store);
+
 } // namespace peers::sample

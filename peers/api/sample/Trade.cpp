@@ -29,6 +29,16 @@ public:
         _store.now = _today;
     }
 
+    /// Five minutes long, because a host may end a meeting only in its last five minutes.
+    void meetingsDueNow() {
+        turnBack(Hour);
+        const Slot& group = offer(_topic + 1, _today, 3, 19 * Yuan, 5);
+        buy(group, _guest);
+        buy(group, otherGuest(1));
+        buy(offer(_topic, _today, 1, 39 * Yuan, 5), _guest);
+        _store.now = _today;
+    }
+
 private:
     void turnBack(Seconds time) { _store.now = _today - time; }
 
@@ -133,6 +143,10 @@ private:
 
 void addTrade(Store& store) {
     History(store).play();
+}
+
+void addMeetingsDueNow(Store& store) {
+    History(store).meetingsDueNow();
 }
 
 } // namespace peers::sample
