@@ -32,7 +32,7 @@ public:
     explicit PcmWriter(OutputFile file) : _file(std::move(file)) {}
 
     bool write(SampleSpan sound) override {
-        return writeBytes(*_file, encodeSamples(SampleCoding::Linear16LittleEndian, sound));
+        return writeBytes(*_file, encodeSamples(SampleCoding::Linear16LittleEndian, sound)) && _file->flush();
     }
 
 private:

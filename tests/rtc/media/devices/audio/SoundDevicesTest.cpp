@@ -1,0 +1,174 @@
+#include "rtc/media/api/VoiceEngine.h"
+#include "rtc/media/devices/audio/MdlAudio.h"
+#include "rtc/src/toolbox/Setting.h"
+#include "tests/support/Eventually.h"
+#include "tests/support/Program.h"
+#include "tests/support/TempDir.h"
+#include "tests/support/sound/Sound.h"
+
+#include <gmock/gmock.h>
+#include <mutex>
+
+namespace {
+
+using namespace qivmme;
+using namespace support;
+
+/// An engine that plays a file in a loop, and keeps what its microphone hears.
+class Devices : public testing::Test, private VoiceEngineObserver, private VoEDeviceObserver {
+protected:
+    Devices() {
+        // Whatever a test does, it can't reach the sound of the machine that runs it.
+        setenv("PULSE_SERVER", ("unix:" + folder / "socket").c_str(), 1);
+        setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
+        setenv("HOME", folder.path().c_str(), 1);
+        setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
+        unsetenv("XDG_CONFIG_HOME");
+        rtc::setSetting("media.microphone", "");
+        rtc::setSetting("media.speaker", "");
+        writeWav(folder / "talk.wav", talk);
+
+        engine->base().Init();
+        engine->base().RegisterVoiceEngineObserver(*this);
+        engine->hardware().RegisterObserver(*this);
+        const int channel = engine->base().CreateChannel();
+        engine->base().StartPlayout(channel);
+        engine->file().StartPlayingFileLocally(channel, folder / "talk.wav", true, SoundFileFormat::Wav);
+        _tap = engine->externalMedia().OpenTap(AllChannels, TapPoint::Microphone, audio::SampleRate,
+                                               [this](SoundSpan block) {
+                                                   const std::lock_guard lock(_mutex);
+                                                   audio::append(_captured, block);
+                                               });
+    }
+
+    ~Devices() override {
+        engine->base().Terminate();
+        Mdl_AudioInputStop(MdlAudioVoiceIo);
+        Mdl_AudioOutputStop(MdlAudioVoiceIo);
+    }
+
+    static bool startPaths() {
+        return Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, false, false) == 0 &&
+               Mdl_AudioOutputStart(MdlAudioVoiceIo, 0, 0) == 0;
+    }
+
+    /// The microphone's next sound of this length.
+    Sound capture(double seconds) {
+        const auto swapIfLonger = [this](size_t length, Sound& sound) {
+            const std::lock_guard lock(_mutex);
+            const bool longer = _captured.size() >= length;
+            if (longer)
+                sound = std::exchange(_captured, {});
+            return longer;
+        };
+        Sound sound;
+        swapIfLonger(0, sound);
+        EXPECT_TRUE(eventually([&] { return swapIfLonger(size_t(seconds * audio::SampleRate), sound); }));
+        return sound;
+    }
+
+    bool microphoneHears(SoundSpan speech) {
+        return eventually([&] { return contains(capture(2), speech); });
+    }
+
+    const TempDir folder;
+    const Sound talk = speech(4);
+    std::atomic<int> microphoneFailures = 0;
+    std::atomic<int> speakerFailures = 0;
+    std::atomic<bool> usable = true;
+    const std::unique_ptr<VoiceEngine> engine = VoiceEngine::Create();
+
+private:
+    void onVoiceEvent(int, VoiceEvent event) override {
+        microphoneFailures += event == VoiceEvent::RecordingDeviceFailed;
+        speakerFailures += event == VoiceEvent::PlayoutDeviceFailed;
+    }
+    void onDevicesUsable(bool now) override { usable = now; }
+
+    std::mutex _mutex;
+    Sound _captured;
+    std::unique_ptr<SoundTap> _tap;
+};
+
+TEST_F(Devices, FilesStandInWhenASettingSaysSo) {
+    const Sound other = speech(3, 1);
+    rtc::setSetting("media.microphone", "file:" + folder / "other.wav");
+    rtc::setSetting("media.speaker", "file:" + folder / "speaker.wav");
+    EXPECT_FALSE(startPaths()) << "the file isn't there yet";
+    writeWav(folder / "other.wav", other);
+    ASSERT_TRUE(startPaths());
+    EXPECT_TRUE(microphoneHears(other));
+    EXPECT_TRUE(eventually([&] { return contains(readWav(folder / "speaker.wav"), talk); }));
+
+    Mdl_AudioSetInterrupted(true);
+    ASSERT_TRUE(eventually([&] { return !usable; }));
+    EXPECT_EQ(audio::peakOf(capture(0.3)), 0);
+    Mdl_AudioSetInterrupted(false);
+    EXPECT_TRUE(eventually([&] { return usable.load(); }));
+}
+
+TEST_F(Devices, MissingOnesStartSilentAndAreReported) {
+    ASSERT_TRUE(startPaths());
+    EXPECT_TRUE(eventually([&] { return microphoneFailures == 1 && speakerFailures == 1; }));
+    EXPECT_EQ(audio::peakOf(capture(0.3)), 0);
+}
+
+/// A PulseAudio daemon whose default microphone hears its speaker.
+class SoundServer : public Devices {
+protected:
+    void SetUp() override {
+        if (!std::filesystem::exists(SOUND_SERVER_FOLDER "/pulseaudio"))
+            GTEST_SKIP() << "scripts/fetch-sound-server could not get the package";
+    }
+
+    void startServer() {
+        writeFile(folder / "server.pa",
+                  "load-module module-null-sink sink_name=speaker norewinds=1\n"
+                  "load-module module-null-sink sink_name=unused norewinds=1\n"
+                  "load-module module-remap-source source_name=microphone master=speaker.monitor\n"
+                  "load-module module-remap-source source_name=deaf master=unused.monitor\n"
+                  "set-default-sink speaker\n"
+                  "set-default-source microphone\n"
+                  "load-module module-native-protocol-unix auth-anonymous=1 socket=" +
+                      folder / "socket");
+        std::filesystem::remove(folder / "socket");
+        server.emplace("env LD_LIBRARY_PATH='" SOUND_SERVER_FOLDER "' '" SOUND_SERVER_FOLDER
+                       "/pulseaudio' -n --daemonize=no "
+                       "--exit-idle-time=-1 --use-pid-file=no --disable-shm --realtime=no --high-priority=no "
+                       "-p '" SOUND_SERVER_FOLDER "' -F '" +
+                       folder / "server.pa" + "' 2>'" + folder / "server.log" + "'");
+        ASSERT_TRUE(eventually([&] { return std::filesystem::exists(folder / "socket") || server->exitCode(); }));
+        ASSERT_FALSE(server->exitCode()) << readFile(folder / "server.log");
+    }
+
+    std::optional<Program> server;
+};
+
+TEST_F(SoundServer, IsUsedAgainAfterItHasDied) {
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    ASSERT_TRUE(startPaths());
+    EXPECT_TRUE(microphoneHears(talk));
+
+    server.reset();
+    EXPECT_TRUE(eventually([&] { return microphoneFailures > 0 && speakerFailures > 0; }));
+    EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(0.5)) == 0; }));
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    EXPECT_TRUE(microphoneHears(talk));
+}
+
+TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    ASSERT_TRUE(startPaths());
+    int index = 0;
+    for (SoundDeviceName device; device.uniqueId != "deaf";)
+        ASSERT_EQ(engine->hardware().GetRecordingDeviceName(++index, device), 0);
+    ASSERT_EQ(engine->hardware().SetRecordingDevice(index), 0);
+    ASSERT_TRUE(
+        eventually([] { return !outputOf("pactl list short source-outputs | grep protocol-native || true").empty(); }));
+    EXPECT_EQ(audio::peakOf(capture(1)), 0);
+
+    outputOf("pactl unload-module $(pactl list short modules | grep source_name=deaf | cut -f1)");
+    EXPECT_TRUE(microphoneHears(talk));
+}
+
+} // namespace
