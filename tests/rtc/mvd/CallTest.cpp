@@ -5,8 +5,7 @@
 #include "rtc/mvc/MvcStreams.h"
 #include "rtc/mvd/Module.h"
 #include "tests/rtc/mvd/VideoRig.h"
-
-#include <random>
+#include "tests/support/Program.h"
 
 namespace mvd {
 namespace {
@@ -66,10 +65,10 @@ TEST_F(Call, APictureArrivesAndIsReportedOn) {
 }
 
 TEST_F(Call, StreamsWithSocketsOfTheirOwnCarryIt) {
-    std::mt19937 random(std::random_device{}());
     const auto openOnFreePort = [&](MVD_STREAM_ID& id) {
+        // Another program may take the port first.
         for (;;)
-            if (const uint32_t port = 20'000 + random() % 5000 * 2; Mvd_Open("127.0.0.1", port, id) == ZOS_OK)
+            if (const uint32_t port = support::freeUdpPortPair(); Mvd_Open("127.0.0.1", port, id) == ZOS_OK)
                 return port;
     };
     const uint32_t senderPort = openOnFreePort(sender);
@@ -108,6 +107,21 @@ TEST_F(Call, ATenthLostReadsAsTenPercentAtBothEnds) {
     ASSERT_OK(Mvd_GetSessionReport(receiver, report));
     EXPECT_NEAR(report.lossPerMille, 100, 10);
     EXPECT_LE(report.quality, 4u);
+}
+
+TEST_F(Call, TheRateRisesOnAGoodPathAndTheNextStreamStartsFromWhatThePeerAllowed) {
+    openPair();
+    chooseH264(receiver);
+    chooseH264(sender);
+    ASSERT_OK(Mvd_SetCdc(sender, {100, "H264", 60'000, 30, 320, 180}) | Mvd_SetSendPayload(sender, 100));
+    Mme_CfgSetUint("video.ars.br.ref", 1);
+    startPair();
+    EXPECT_TRUE(runtime.runUntil([&] {
+        const std::string rates = row(sender, 8);
+        return rtc::parseNumber<int>(rates.substr(rates.find('/') + 1)) > 75;
+    }));
+    ASSERT_OK(Mvd_Close(sender));
+    EXPECT_GT(Mme_CfgGetUint("video.ars.br.ref"), 1);
 }
 
 TEST_F(Call, SrtpHidesThePictureFromWhoeverHasAnotherKey) {

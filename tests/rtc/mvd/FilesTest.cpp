@@ -6,6 +6,7 @@
 #include "rtc/mvc/Mvc.h"
 #include "rtc/mvd/Module.h"
 #include "tests/rtc/mvd/VideoRig.h"
+#include "tests/support/Program.h"
 #include "tests/support/sound/Sound.h"
 
 #include <fstream>
@@ -35,9 +36,7 @@ protected:
 
     /// Gives what the command writes. It runs in the test's folder.
     std::string shell(const std::string& command) {
-        const std::string folder = runtime.folder.path();
-        EXPECT_EQ(std::system(("cd '" + folder + "' && " + command + " > output").c_str()), 0) << command;
-        return support::readFile(runtime.folder / "output");
+        return support::outputOf("cd '" + runtime.folder.path().string() + "' && " + command);
     }
 
     /// A second of Fay, every picture with a stamp of its own, and a tone of 700 Hz.
@@ -68,7 +67,7 @@ protected:
                  FrameStamp::findAll(I420Frame::copyOf(rtc::asBytes(raw).subspan(at, size), width, height)))
                 if (stamp.isOf(person))
                     times.insert(stamp.timeMs);
-        EXPECT_EQ(probe("-select_streams v " + name, "nb_read_frames"), std::to_string(raw.size() / size) + "\n");
+        EXPECT_EQ(std::stoul(probe("-select_streams v " + name, "nb_read_frames")), raw.size() / size);
         return times.size();
     }
 
@@ -243,6 +242,18 @@ TEST_F(Files, AWatchedFilmIsSteppedSoughtAndPlayedToItsEnd) {
         onFiles([&](MediaFiles& files) { return files.FilePlaySetSpeed(id, 2) | files.FilePlaySetStatus(id, true); }));
     EXPECT_TRUE(isShowing(FilmFrames - 1));
     EXPECT_OK(onFiles([&](MediaFiles& files) { return files.FilePlayLocallyStop(id); }));
+}
+
+TEST_F(Files, APhonesFilmIsShownUpright) {
+    makeFilm("lying.mp4", "-vf transpose=clock -c:v libx264");
+    shell("ffmpeg -v error -i lying.mp4 -c copy -metadata:s:v rotate=90 phone.mp4");
+    ASSERT_EQ(picturesIn("phone.mp4", "Fay", 320, 180), size_t{FilmFrames}) << "as ffmpeg turns it";
+
+    const std::string film = runtime.folder / "phone.mp4";
+    const Viewer preview(film);
+    ASSERT_OK(Mvd_FilePlayAsCamera(film, 0, true));
+    ASSERT_TRUE(runtime.runUntil([&] { return preview.pictures() > 0; }));
+    EXPECT_EQ(FrameStamp::findAll(preview.last().upright()).size(), 1u);
 }
 
 TEST_F(Files, WhatIsNoFilmIsRefusedAndADamagedOnePlaysAsFarAsItCan) {

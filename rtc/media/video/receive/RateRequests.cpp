@@ -15,9 +15,9 @@ void RateRequests::onPacket(const rtp::IncomingPacket& incoming, rtp::Session& s
         return;
 
     _estimateBps = estimate->bps;
-    uint32_t bps = _estimateBps;
+    uint32_t bps = _allowance.update(_estimateBps, received.bitRate(nowMs));
     if (_limit.fraction < 1) {
-        const auto share = static_cast<uint32_t>(static_cast<float>(bps) * _limit.fraction);
+        const auto share = static_cast<uint32_t>(static_cast<float>(_estimateBps) * _limit.fraction);
         bps = std::min(bps, std::max(share, _limit.minKbps * 1000));
     }
     session.sendTmmbr(_limit.maxKbps != 0 ? std::min(bps, _limit.maxKbps * 1000) : bps);

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "rtc/media/rate/RateAllowance.h"
 #include "rtc/media/rate/ReceiveBandwidthEstimator.h"
 #include "rtc/media/video/send/RateControl.h"
 
 namespace qivmme {
 
-/// Estimates what the path from the peer can carry, and asks the peer for that rate by TMMBR. It has no lock.
+/// Estimates what the path from the peer can carry, and tells the peer its limit by TMMBR. It has no lock.
 class RateRequests {
 public:
     explicit RateRequests(int channel) : _estimator(channel, _losses) {}
@@ -18,6 +19,7 @@ public:
 private:
     LostRecorder _losses;
     ReceiveBandwidthEstimator _estimator;
+    RateAllowance _allowance;
     RateControl::ReceiveLimit _limit;
     uint32_t _estimateBps = 0;
 };

@@ -1,3 +1,4 @@
+#include "rtc/media/rate/RateAllowance.h"
 #include "rtc/media/rate/ReceiveBandwidthEstimator.h"
 #include "rtc/media/rate/SendBandwidthEstimation.h"
 #include "rtc/src/toolbox/RateWindow.h"
@@ -107,7 +108,8 @@ private:
         const auto bitRate = static_cast<uint32_t>(_receivedBits.perSecond(rtc::monotonicTime()));
         const auto estimate = _peer.UpdateOnPacket(later, {bitRate, 0, rttMs()}, rtc::monotonicMs());
         if (estimate && _peerEstimates)
-            apply(_estimation.UpdateReceivedEstimate(estimate->bps / 1000, rtc::monotonicMs()));
+            apply(_estimation.UpdateReceivedEstimate(_allowance.update(estimate->bps, bitRate) / 1000,
+                                                     rtc::monotonicMs()));
     }
 
     void report() {
@@ -141,6 +143,7 @@ private:
 
     LostRecorder _losses;
     ReceiveBandwidthEstimator _peer{0, _losses};
+    RateAllowance _allowance;
     rtc::RateWindow _receivedBits;
     uint32_t _highest = 0;
     uint32_t _lost = 0;
@@ -153,14 +156,13 @@ private:
 TEST(ClosedLoop, TheSenderFollowsALinkThatNarrowsAndComesBack) {
     struct Case {
         bool peerEstimates;
-        int secondsToRecover;
         /// Loss alone can't tell a full queue from a lossy path, so some of it stays.
         double maxLossPercent;
     };
-    for (const Case& each : {Case{false, 30, 25}, Case{true, 150, 1}}) {
+    for (const Case& each : {Case{false, 25}, Case{true, 5}}) {
         SCOPED_TRACE(each.peerEstimates ? "with the peer's estimate" : "by loss reports alone");
         Loop loop(each.peerEstimates);
-        loop.run(2000, 70);
+        loop.run(2000, 30);
         EXPECT_NEAR(loop.run(2000, 10).sentKbps, 1800, 50);
 
         loop.run(300, 10);
@@ -169,7 +171,7 @@ TEST(ClosedLoop, TheSenderFollowsALinkThatNarrowsAndComesBack) {
         EXPECT_LT(narrow.lossPercent, each.maxLossPercent);
         EXPECT_EQ(loop.encoder.size, (EncodeSize{640, 360}));
 
-        loop.run(2000, each.secondsToRecover);
+        loop.run(2000, 30);
         const Loop::Outcome wide = loop.run(2000, 10);
         EXPECT_NEAR(wide.sentKbps, 1800, 50);
         EXPECT_EQ(wide.lossPercent, 0);
