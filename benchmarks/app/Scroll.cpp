@@ -1,5 +1,6 @@
 #include "benchmarks/app/Scroll.h"
 
+#include "app/base/HttpClient.h"
 #include "app/shell/bases/StaticTableViewController.h"
 #include "app/shell/rows/NibCell.h"
 #include "app/ui/Screen.h"
@@ -20,8 +21,6 @@ constexpr int PointsPerFrame = 60;
 
 int picturesShown = 0;
 
-} // namespace
-
 class PersonCell : public NibCell {
     void shouldUpdateCellWithObject(const NINibCellObject& row) override {
         const auto& [number, avatar] = row.info<std::pair<int, QString>>();
@@ -38,6 +37,33 @@ class PersonCell : public NibCell {
 
 MIROVO_REGISTER(PersonCell);
 
+/// Scrolls to the end, and reports the times of the frames under `name`.
+void scrollAndReport(TableView& table, const std::string& name) {
+    std::vector<double> frames;
+    while (table.contentOffset() < table.maxContentOffset()) {
+        const auto nextFrame = std::chrono::steady_clock::now() + Animation::Frame;
+        const bench::Stopwatch stopwatch;
+        table.setContentOffset(table.contentOffset() + PointsPerFrame);
+        QApplication::processEvents();
+        QApplication::sendPostedEvents();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        frames.push_back(stopwatch.milliseconds());
+        std::this_thread::sleep_until(nextFrame);
+    }
+    if (frames.empty())
+        throw std::runtime_error("the list didn't scroll");
+    bench::report(name + "_frame_median", bench::percentile(frames, 0.5), "ms");
+    bench::report(name + "_frame_p99", bench::percentile(frames, 0.99), "ms");
+}
+
+void waitForTheService() {
+    do
+        QApplication::processEvents();
+    while (requestsInFlight() > 0 || Animation::anyRunning());
+}
+
+} // namespace
+
 void measureScroll(const QUrl& service) {
     Window window;
     const auto list = loadFromNibFile<StaticTableViewController>();
@@ -49,22 +75,29 @@ void measureScroll(const QUrl& service) {
     window.show();
     QApplication::processEvents();
 
-    std::vector<double> frames;
-    for (TableView& table = *list->tableView; table.contentOffset() < table.maxContentOffset();) {
-        const auto nextFrame = std::chrono::steady_clock::now() + Animation::Frame;
-        const bench::Stopwatch stopwatch;
-        table.setContentOffset(table.contentOffset() + PointsPerFrame);
-        QApplication::processEvents();
-        QApplication::sendPostedEvents();
-        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        frames.push_back(stopwatch.milliseconds());
-        std::this_thread::sleep_until(nextFrame);
-    }
-    if (frames.empty() || picturesShown == 0)
+    scrollAndReport(*list->tableView, "app.scroll");
+    if (picturesShown == 0)
         throw std::runtime_error("the list showed no pictures");
-    bench::report("app.scroll_frame_median", bench::percentile(frames, 0.5), "ms");
-    bench::report("app.scroll_frame_p99", bench::percentile(frames, 0.99), "ms");
     bench::report("app.scroll_pictures_shown", picturesShown, "rows");
+}
+
+void measureHomeScroll() {
+    constexpr int HomeRows = 400;
+    Window window;
+    const auto home = std::dynamic_pointer_cast<StaticTableViewController>(loadScreen("RecommendVC"));
+    window.setRootViewController(std::make_shared<NavigationController>(home));
+    window.show();
+    waitForTheService();
+
+    // The service has few topics, so its first page is repeated.
+    TableViewModel& rows = *home->dataSource();
+    const int loaded = rows.numberOfRowsInSection(0);
+    if (loaded == 0)
+        throw std::runtime_error("the home list stayed empty");
+    for (int row = loaded; row < HomeRows; ++row)
+        rows.addObject(rows.objectAtIndexPath({0, row % loaded}));
+    home->tableView->reloadData();
+    scrollAndReport(*home->tableView, "app.home_scroll");
 }
 
 } // namespace mirovo

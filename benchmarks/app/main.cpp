@@ -29,4 +29,5 @@ int main(int argc, char** argv) {
 
     measureStart();
     measureScroll(service.baseUrl());
+    measureHomeScroll();
 }

@@ -31,6 +31,12 @@ protected:
     /// Makes the rows tappable. Call it before the first load.
     void onRowTap(Handler<Ref<Item>> action) { _rowTap = std::move(action); }
 
+    /// For a list whose content the screens behind it change: page 1 loads anew each time that the list comes back.
+    void reloadOnReturn() {
+        const auto isAppearing = [](Appearance appearance) { return appearance == Appearance::Appearing; };
+        this->appearanceChanges().filter(isAppearing).skip(1).subscribe(this->bag(), [this] { this->reload(); });
+    }
+
     void viewDidLoad() override {
         Base::viewDidLoad();
         this->tableView->setEstimatedRowHeight(_look.estimatedRowHeight);

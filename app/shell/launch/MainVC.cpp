@@ -15,7 +15,7 @@ MainVC::MainVC() {
     };
     add(route::Home::ScreenName, "首页", "tab_home");
     add(route::Discover::ScreenName, "发现", "tab_discover");
-    add(Registry::screenNames().contains("MineVC") ? "MineVC" : "AccountVC", "我的", "tab_mine");
+    add(route::PersonalCentre::ScreenName, "我的", "tab_mine");
 }
 
 MainVC* MainVC::installed() {
@@ -23,6 +23,7 @@ MainVC* MainVC::installed() {
 }
 
 void MainVC::showMeetings() {
+    stack(HomeTab).popToRootViewController(false);
     if (auto* home = dynamic_cast<SegmentedController*>(stack(HomeTab).viewControllers().front().get()))
         home->selectedSegmentValue(1);
     setSelectedIndex(HomeTab);

@@ -6,7 +6,7 @@
 
 namespace mirovo {
 
-/// While `screen` shows, the slot holds a command that does `work`. Call it in `viewDidLoad`.
+/// While `screen` shows, the slot holds a command that does `work`. Call it before the screen first appears.
 template <class Input, class Work>
 void fillWhileShown(ViewController& screen, CommandSlot<Input>& slot, Work work) {
     screen.appearanceChanges().subscribe(

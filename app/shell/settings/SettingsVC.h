@@ -8,9 +8,6 @@ namespace mirovo {
 /// The account's settings: phone, passwords, the bound social accounts, the information pages, and the way out.
 /// It loads a map from the name of each row to what its `SettingsCell` shows.
 class SettingsVC : public LoadingTableViewController<QVariantMap> {
-public:
-    SettingsVC() { setHidesBottomBarWhenPushed(true); }
-
 private:
     void viewDidLoad() override;
     void viewWillFirstAppear() override;

@@ -5,6 +5,7 @@
 #include "app/shell/launch/AppDelegate.h"
 #include "app/shell/launch/MainVC.h"
 #include "app/shell/routes/Routes.h"
+#include "app/shell/routes/Slots.h"
 #include "tests/app/support/ScreenTest.h"
 #include "tests/app/support/platform/FakePlatform.h"
 #include "tests/app/support/service/LoopbackService.h"
@@ -19,6 +20,22 @@ using peers::sample::Host;
 using peers::sample::Newcomer;
 using testing::ElementsAre;
 using testing::IsEmpty;
+
+/// The least that the third tab must offer the shell's tests: who is logged in, and the ways to sign-in and settings.
+class MinePage : public ViewController {
+    void viewDidLoad() override {
+        auto* account = new Button;
+        auto* settings = new Button("设置");
+        ModelCenter::sharedCenter().followLoginUser(&User::nickName).subscribe(bag(), [account](const QString& name) {
+            account->setTitle(name.isEmpty() ? "登录" : name);
+        });
+        account->tapped().subscribe(bag(), [this] { requireLogin(*this); });
+        settings->tapped().subscribe(bag(), [this] { open(*this, route::Settings{}); });
+        auto* column = new QVBoxLayout(&view());
+        column->addWidget(account);
+        column->addWidget(settings);
+    }
+};
 
 /// The app on a fake device, before its launch. The screens that the shell leads to are stand-ins.
 class AppTest : public ScreenTest {
@@ -61,6 +78,8 @@ protected:
     ModelCenter& center = ModelCenter::sharedCenter();
     support::LoopbackService service;
     FakePlatform platform;
+    Disposable thirdTab =
+        Registry::replaceScreen("MineVC", [](const std::any&) { return loadFromNibFile<MinePage>(); });
     AppDelegate app;
 };
 

@@ -72,7 +72,7 @@ TEST_F(Events, APushAsksBeforeItShowsTheMessages) {
     user.answer("是");
     EXPECT_EQ(user.screenName(), "MessageListVC");
     user.back();
-    EXPECT_EQ(user.screenName(), "AccountVC");
+    EXPECT_EQ(user.screenName(), "MinePage");
     EXPECT_THAT(dotsHidden.values, ElementsAre(false));
 }
 

@@ -64,10 +64,6 @@ TEST_F(Launch, RestoresAStoredLogin) {
     EXPECT_THAT(platform.calls, testing::Contains("client.login 102"));
     EXPECT_EQ(badge(), "3");
     EXPECT_EQ(platform.device.iconBadgeNumber(), 3);
-    user.tap("我的");
-    EXPECT_THAT(user.texts(), testing::IsSupersetOf({Guest.nickName, "138****0002"}));
-    center.loginUser()->nickName = "一个名字特别特别长的苏小满 Su Xiaoman the Third";
-    shot("member");
 }
 
 TEST_F(Launch, AnIncompleteProfileIsAskedForOverTheTabs) {

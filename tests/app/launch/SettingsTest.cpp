@@ -106,7 +106,7 @@ TEST_F(SettingsScreen, LogsOutOnlyWhenTheServiceHasHeardIt) {
     open(Guest);
     service.misbehave("api/user/logout", Fault::cut().once());
     logOut();
-    EXPECT_EQ(user.screenName(), "AccountVC");
+    EXPECT_EQ(user.screenName(), "MinePage");
     EXPECT_EQ(user.question(), (Question::Texts{"退出失败", "请求任务超时", "确认"}));
     EXPECT_TRUE(StoredLogin::exists());
     EXPECT_THAT(platform.calls, IsEmpty());
@@ -114,7 +114,7 @@ TEST_F(SettingsScreen, LogsOutOnlyWhenTheServiceHasHeardIt) {
     user.answer("确认");
     user.tap("设置");
     logOut();
-    EXPECT_TRUE(user.sees("还没有登录"));
+    EXPECT_TRUE(user.sees("登录"));
     EXPECT_FALSE(StoredLogin::exists());
     EXPECT_EQ(badge(), "");
     EXPECT_THAT(platform.calls, ElementsAre("client.logout"));
@@ -125,7 +125,7 @@ TEST_F(SettingsScreen, CanBeLeftAfterTheLoginExpiredUnderIt) {
     open(Guest);
     user.answer("取消");
     logOut();
-    EXPECT_TRUE(user.sees("还没有登录"));
+    EXPECT_TRUE(user.sees("登录"));
 }
 
 TEST_F(SettingsScreen, FeedbackIsASuccessOnlyWhenTheServiceTookIt) {

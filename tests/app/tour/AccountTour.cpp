@@ -1,11 +1,6 @@
-// The whole app, as a new user and then a host meet it. `./run --tour DIR` runs this with MIROVO_SHOTS set.
+// The start, the account and the settings, as a new user and then a host meet them.
 
-#include "app/main/program/Program.h"
-#include "peers/api/sample/Pictures.h"
-#include "tests/app/support/FakePhotoSource.h"
-#include "tests/app/support/ScreenTest.h"
-#include "tests/app/support/platform/FakePlatform.h"
-#include "tests/app/support/service/LoopbackService.h"
+#include "tests/app/tour/Tour.h"
 
 namespace mirovo {
 
@@ -16,43 +11,13 @@ using peers::sample::Host;
 constexpr auto NewPhone = "13912345678";
 constexpr auto NickName = "爱提问的周可可和她的两只猫咪 Coco";
 
-/// Whether anything in it is as dark as text.
-bool hasInk(const QImage& picture) {
-    const QImage grey = picture.convertToFormat(QImage::Format_Grayscale8);
-    for (int y = 0; y < grey.height(); ++y)
-        if (*std::min_element(grey.scanLine(y), grey.scanLine(y) + grey.width()) < 128)
-            return true;
-    return false;
-}
-
-class Tour : public testing::Test {
+class AccountTour : public Tour {
 protected:
-    Tour() {
-        // The browser engine is for the pictures; without them a test has no need of its processes.
-        if (folder.isEmpty())
-            fakeWeb.emplace(webCalls);
-        FakePhotoSource::install(imageWithData(*peers::sample::paint(peers::sample::avatarPath(7, true))));
-    }
-
-    /// Ends the tour unless that screen shows, and takes its picture.
-    void at(
-        const QString& screen, const QString& picture, const std::function<bool()>& isDrawn = [] { return true; }) {
-        if (user.screenName() != screen)
-            throw DriverError(("not at " + screen + ", but at: " + user.texts().join(" | ")).toStdString());
-        if (!folder.isEmpty())
-            user.shotAtBothWidths(QString("%1/%2-").arg(folder).arg(++pictureCount, 2, 10, QChar('0')) + picture,
-                                  isDrawn);
-    }
+    AccountTour() : Tour("account") {}
 
     void typeSmsCode(const QString& phone) {
         user.tap("captchaBtn");
         user.type("captchaField", service.lastSmsCode(phone));
-    }
-
-    /// Its text is there, and set for the present width: none reaches the edge.
-    bool isWebPageDrawn() {
-        const QImage page = window.visibleViewController()->view().grab().toImage();
-        return hasInk(page) && !hasInk(page.copy(page.width() - 10, 0, 10, page.height()));
     }
 
     void seeTheWelcomePagesAndTabs() {
@@ -63,11 +28,8 @@ protected:
             user.swipeLeft();
         }
         user.tap("立即体验");
-        at("IndexVC", "home");
-        user.tap("发现");
-        at("DiscoverVC", "discover");
         user.tap("我的");
-        at("AccountVC", "visitor");
+        at("MineVC", "visitor");
     }
 
     void signUp() {
@@ -99,7 +61,7 @@ protected:
         user.answer("确定");
         at("PerfectInformationVC", "profile");
         user.tap("completeBtn");
-        at("AccountVC", "member");
+        at("MineVC", "member");
         EXPECT_TRUE(user.sees(NickName));
     }
 
@@ -189,28 +151,16 @@ protected:
 
     /// A new password ends the login, which the next request finds out.
     void signInAgain() {
-        user.tap("设置");
-        at("SettingsVC", "login-expired");
+        at("MineVC", "login-expired");
         user.answer("登录");
         signIn(Host.telephone, "third-secret");
-        user.back();
-        at("AccountVC", "host");
+        at("MineVC", "host");
         EXPECT_TRUE(user.sees(Host.nickName));
         EXPECT_THAT(window.windowTitle().toStdString(), testing::MatchesRegex(R"(Mirovo \([0-9]+\))"));
     }
-
-    const QString folder = qEnvironmentVariable("MIROVO_SHOTS");
-    int pictureCount = 0;
-    TestClock clock;
-    support::LoopbackService service;
-    Program program;
-    QStringList webCalls;
-    std::optional<FakeWebEngine> fakeWeb;
-    Window& window = program.window();
-    Driver user{window, &clock};
 };
 
-TEST_F(Tour, LeadsThroughEveryScreen) {
+TEST_F(AccountTour, LeadsThroughEveryScreen) {
     seeTheWelcomePagesAndTabs();
     signUp();
     completeTheProfile();

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/data/User.h"
+
+namespace mirovo {
+
+/// A change to the logged-in user's profile; what is left empty stays as it is.
+struct ProfileChange {
+    QString nickName = {};
+    QString aboutMe = {};
+    int sexType = User::SexUnchanged;
+    QString cityId = {};
+    QString businessId = {};
+    QString idInfo = {};
+
+    /// Sends it, and shows a refusal in an alert. Ends without a value when nobody is logged in.
+    Signal<Ref<User>> save() const;
+};
+
+} // namespace mirovo

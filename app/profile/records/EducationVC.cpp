@@ -1,0 +1,127 @@
+#include "app/profile/records/EducationVC.h"
+
+#include "app/profile/records/Record.h"
+#include "app/profile/records/RecordFormVC.h"
+#include "app/shell/routes/Slots.h"
+#include "app/shell/rows/ItemCell.h"
+
+namespace mirovo {
+
+namespace {
+
+/// Without a record it creates one.
+class NewEducationVC : public RecordFormVC {
+public:
+    explicit NewEducationVC(Ref<Education> education = {})
+        : RecordFormVC({education ? "编辑教育经历" : "创建教育经历", "学校", "院系", true, !education},
+                       valuesOf(orEmpty(education))),
+          _education(std::move(education)) {}
+
+private:
+    static Values valuesOf(const Education& education) {
+        return {education.college(), education.academy(), education.educationTime(), education.degree()};
+    }
+
+    Signal<Unit> save(const Values& values) override {
+        if (_education)
+            return _education->editEducationWithCollege(values.place, values.subject, values.degree, values.period)
+                .toUnit();
+        return Education::addEducationWithCollege(values.place, values.subject, values.degree, values.period)
+            .onValue(
+                [](const Ref<Education>& added) { ModelCenter::sharedCenter().addEducationVCSignal.execute(added); })
+            .toUnit();
+    }
+
+    Signal<Unit> remove() override {
+        return _education->deleteEducation().toUnit().onValue(
+            [this] { ModelCenter::sharedCenter().deleteEducationVCSignal.execute(_education); });
+    }
+
+    Ref<Education> _education;
+};
+
+/// Without a record it creates one.
+class WorkExperienceVC : public RecordFormVC {
+public:
+    explicit WorkExperienceVC(Ref<Job> job = {})
+        : RecordFormVC({job ? "编辑工作经历" : "创建工作经历", "公司", "职位", false, !job}, valuesOf(orEmpty(job))),
+          _job(std::move(job)) {}
+
+private:
+    static Values valuesOf(const Job& job) { return {job.company(), job.role(), job.jobTime()}; }
+
+    Signal<Unit> save(const Values& values) override {
+        if (_job)
+            return _job->editJobWithCompany(values.place, values.subject, values.period).toUnit();
+        return Job::addJobWithCompany(values.place, values.subject, values.period)
+            .onValue([](const Ref<Job>& added) { ModelCenter::sharedCenter().addJobSignal.execute(added); })
+            .toUnit();
+    }
+
+    Signal<Unit> remove() override {
+        return _job->deleteJob().toUnit().onValue(
+            [this] { ModelCenter::sharedCenter().deleteJobSignal.execute(_job); });
+    }
+
+    Ref<Job> _job;
+};
+
+MIROVO_REGISTER(NewEducationVC);
+MIROVO_REGISTER(WorkExperienceVC);
+
+/// Fills the two slots through which a form reports to the user's list.
+template <class Entry>
+void keepUpToDate(ViewController& screen, Property<Refs<Entry>> User::*list, CommandSlot<Ref<Entry>>& added,
+                  CommandSlot<Ref<Entry>>& deleted) {
+    const auto change = [list](auto edit) {
+        if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
+            ((*user).*list).update(edit);
+    };
+    fillWhileAlive(screen, added, [change](const Ref<Entry>& entry) {
+        change([&entry](Refs<Entry>& entries) { entries.push_back(entry); });
+    });
+    fillWhileAlive(screen, deleted, [change](const Ref<Entry>& entry) {
+        change([&entry](Refs<Entry>& entries) { std::erase(entries, entry); });
+    });
+}
+
+template <class Form, class Entry>
+std::vector<TableViewModel::Entry> rowsOf(StaticTableViewController& screen, const Refs<Entry>& entries) {
+    std::vector<TableViewModel::Entry> rows;
+    for (const Ref<Entry>& entry : entries) {
+        const Row row = NINibCellObject::objectWithNib("TextTextArrowCellCell", Record(entry));
+        rows.insert(rows.end(), {"", screen.actions().attachToObject(
+                                         row, [&screen, entry] { screen.push(loadFromNibFile<Form>(entry)); })});
+    }
+    return rows;
+}
+
+} // namespace
+
+void EducationVC::viewDidLoad() {
+    StaticTableViewController::viewDidLoad();
+    setTitle(_type == ExperienceType::Work ? "工作经历" : "教育经历");
+    tableView->setSeparatorColor(theme::Clear);
+
+    ModelCenter& center = ModelCenter::sharedCenter();
+    keepUpToDate(*this, &User::educations, center.addEducationVCSignal, center.deleteEducationVCSignal);
+    keepUpToDate(*this, &User::jobs, center.addJobSignal, center.deleteJobSignal);
+    fillWhileShown(*this, center.addEducationSignal, [this] {
+        _type == ExperienceType::Work ? push(loadFromNibFile<WorkExperienceVC>())
+                                      : push(loadFromNibFile<NewEducationVC>());
+    });
+    // A form's answer may come after the user has gone back.
+    center.followLoginUser(&User::educations).skip(1).subscribe(bag(), [this] { showRecords(); });
+    center.followLoginUser(&User::jobs).skip(1).subscribe(bag(), [this] { showRecords(); });
+}
+
+void EducationVC::showRecords() {
+    const User& user = orEmpty(ModelCenter::sharedCenter().loginUser());
+    auto rows = _type == ExperienceType::Work ? rowsOf<WorkExperienceVC>(*this, user.jobs())
+                                              : rowsOf<NewEducationVC>(*this, user.educations());
+    rows.emplace_back(NINibCellObject::objectWithNib("ButtonCell", "添加更多" + title()));
+    setDataSource(makeModel(rows));
+    tableView->reloadData();
+}
+
+} // namespace mirovo

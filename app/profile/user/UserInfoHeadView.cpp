@@ -1,0 +1,29 @@
+#include "app/profile/user/UserInfoHeadView.h"
+
+#include "app/shell/text/Wording.h"
+#include "app/ui/pictures/Blur.h"
+
+namespace mirovo {
+
+MIROVO_REGISTER(UserInfoHeadView);
+
+void UserInfoHeadView::setUser(const User& user) {
+    const bool isHost = user.isApprovedHost();
+    _nameLabel->setText(isHost ? user.name() : user.nickName());
+    _vipImageView->setVisible(isHost);
+    _sexImageView->setImageNamed(user.sex().toBool() ? "icn_male" : "icn_female");
+    _signTitleLabel->setText(user.tagline());
+    _leftTitleLabel->setText(isHost ? "分享" : "见过");
+    _leftNumberLabel->setText(numberText(isHost ? user.shareQty() : user.seenQty()));
+    _rightTitleLabel->setText(isHost ? "粉丝" : "评价");
+    _rightNumberLabel->setText(numberText(isHost ? user.fansQty() : user.commentQty()));
+
+    // Darkened, so that the white texts stand out from any avatar.
+    const auto showBlurred = [this] {
+        bgImageView->setImage(imgBluredWithRadius(_iconImageView->image(), 10, QColor(0, 20, 45, 140), 1));
+    };
+    _iconImageView->setImageWithUrl(user.avatar(), "item_topic_default", showBlurred);
+    showBlurred();
+}
+
+} // namespace mirovo

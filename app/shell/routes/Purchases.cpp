@@ -1,0 +1,52 @@
+#include "app/shell/routes/Purchases.h"
+
+#include "app/data/Room.h"
+#include "app/shell/platform/RoomService.h"
+#include "app/shell/routes/Slots.h"
+#include "app/shell/rows/ItemCell.h"
+
+namespace mirovo {
+
+namespace {
+
+constexpr int LongestPauseSeconds = 900;
+
+/// Empty when the meeting can go on.
+QString whyOver(const Schedule& timing) {
+    if (timing.duration().isSet() && timing.actionDuration().toDouble() >= timing.duration().toDouble() * 60)
+        return "交流时间已用完，感谢您的参与";
+    if (timing.pauseDuration().toInt() >= LongestPauseSeconds)
+        return "暂停已超过15分钟，交流已结束";
+    return {};
+}
+
+void presentRoom(ViewController& screen, const route::Meeting& meeting) {
+    if (const QString reason = whyOver(orEmpty(meeting.currentRoom->timeInfo())); !reason.isEmpty())
+        return Alert::show("温馨提示", reason, "好的");
+    screen.presentViewController(roomScreenFor(meeting, isLoginUser(meeting.sellerId)));
+}
+
+} // namespace
+
+void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing) {
+    if (requireLogin(screen))
+        screen.submit(placing.onError(Alert::reporter("下单失败")),
+                      [&screen](const Ref<Order>& order) { open(screen, route::Payment{order}); });
+}
+
+void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId) {
+    ModelCenter& center = ModelCenter::sharedCenter();
+    if (center.currentRoom() && center.currentScheduleId() == scheduleId)
+        return center.conferenceProgressSignal.send(ConferenceProgress::Reenter);
+    // A room screen attaches to the running service of its role, whichever room it is given.
+    if (center.currentRoom())
+        return Alert::show("温馨提示", "您还在另一个聊天室中，请先退出", "好的");
+
+    const auto fetchRoom = [orderId] { return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")); };
+    screen.submit(RoomService::whenLeft().flatMap(fetchRoom), [&screen, orderId, scheduleId](const Ref<Room>& room) {
+        if (screen.appearance() == Appearance::Visible)
+            presentRoom(screen, {orEmpty(room->user()).personId(), orderId, scheduleId, room});
+    });
+}
+
+} // namespace mirovo

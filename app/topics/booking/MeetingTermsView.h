@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/shell/cells/ChoiceRow.h"
+#include "app/shell/text/PriceField.h"
+#include "app/ui/forms/FormView.h"
+
+namespace mirovo {
+
+/// The rows in which a host or a guest says when a meeting starts, how long it takes and what it costs.
+class MeetingTermsView : public FormView {
+public:
+    MeetingTermsView();
+
+    void setEarliestDate(const QDateTime& date) { _earliest = date; }
+    void setTerms(const QDateTime& start, int minutes, const Number& price);
+
+    QDateTime start() const { return {_day, _time}; }
+    int minutes() const { return _minutes; }
+    Number price() const { return _priceField->amount(); }
+    /// What the user has still to do, as a sentence for them; empty when the terms are complete.
+    QString whatIsMissing() const;
+
+private:
+    void chooseDate();
+    void chooseTime();
+    void chooseDuration();
+    void showChoices();
+
+    Outlet<ChoiceRow> _dateRow{this, "dateRow"};
+    Outlet<ChoiceRow> _timeRow{this, "timeRow"};
+    Outlet<ChoiceRow> _durationRow{this, "durationRow"};
+    Outlet<PriceField> _priceField{this, "priceField"};
+    QDateTime _earliest = MainQueue::now();
+    QDate _day;
+    QTime _time;
+    int _minutes = 0;
+};
+
+} // namespace mirovo

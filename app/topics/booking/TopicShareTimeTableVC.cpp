@@ -1,0 +1,43 @@
+#include "app/topics/booking/TopicShareTimeTableVC.h"
+
+#include "app/shell/pickers/Pickers.h"
+
+namespace mirovo {
+
+MIROVO_REGISTER(TopicShareTimeTableVC);
+
+TopicShareTimeTableVC::TopicShareTimeTableVC(QString topicId, Ref<Schedule> schedule)
+    : _topicId(std::move(topicId)), _schedule(std::move(schedule)) {
+    action("choosePlaces:", &TopicShareTimeTableVC::choosePlaces);
+    action("touchSave:", &TopicShareTimeTableVC::save);
+}
+
+void TopicShareTimeTableVC::viewDidLoad() {
+    if (!_schedule)
+        return;
+    setTitle("编辑时间");
+    _termsView->setTerms(_schedule->shareTime(), _schedule->duration().toInt(), _schedule->price());
+    _placesRow->setValue(_schedule->qty().toString());
+}
+
+void TopicShareTimeTableVC::choosePlaces() {
+    const QStringList places{"1", "2", "3", "4", "5"};
+    pickRow(keyWindow(), places, int(places.indexOf(_placesRow->value()))).subscribe(bag(), [this, places](int row) {
+        _placesRow->setValue(places[row]);
+    });
+}
+
+void TopicShareTimeTableVC::save() {
+    const int places = _placesRow->value().toInt();
+    if (const QString missing = _termsView->whatIsMissing(); !missing.isEmpty() || places == 0)
+        return Alert::show("温馨提示", missing.isEmpty() ? "请选择人数" : missing, "好的");
+
+    const qint64 start = _termsView->start().toSecsSinceEpoch();
+    const Signal<Ref<Schedule>> saving =
+        _schedule
+            ? _schedule->editScheduleWithQty(places, start, _termsView->minutes(), _termsView->price())
+            : Schedule::shareScheduleWithTopicId(_topicId, places, start, _termsView->minutes(), _termsView->price());
+    submit(saving.onError(Alert::reporter("保存失败")), [this] { popSelf(); });
+}
+
+} // namespace mirovo

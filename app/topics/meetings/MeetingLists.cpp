@@ -1,0 +1,85 @@
+#include "app/data/Purchase.h"
+#include "app/data/Topic.h"
+#include "app/shell/bases/PagedListVC.h"
+#include "app/shell/routes/Purchases.h"
+#include "app/shell/routes/Slots.h"
+
+namespace mirovo {
+
+namespace {
+
+/// Meetings in one page, whose rows lead to the topic, its host and the payment.
+class MeetingListVC : public PagedListVC<Purchase> {
+protected:
+    explicit MeetingListVC(const QString& emptyText)
+        : PagedListVC(
+              {.cellNib = "MeetingCell", .emptyText = emptyText, .estimatedRowHeight = 150, .headerHeight = 8}) {}
+
+    bool shouldLoadMore() override { return false; }
+
+    void viewDidLoad() override {
+        PagedListVC::viewDidLoad();
+        onRowTap([this](const Ref<Purchase>& meeting) {
+            open(*this, route::TopicDetail{topicWithId(meeting->purchaseTopicId())});
+        });
+        letRowsOpenUserPages(*this);
+        letRowsOpenTopics(*this);
+        fillWhileShown(*this, ModelCenter::sharedCenter().toPayCommand, [this](const std::any& meeting) {
+            orderAndPay(*this, Order::addOrderWithId(std::any_cast<Ref<Purchase>>(meeting)->timeId()));
+        });
+        reloadOnReturn();
+    }
+};
+
+/// The meetings that anyone can book right away.
+class ToSeenVC : public MeetingListVC {
+public:
+    ToSeenVC() : MeetingListVC("暂时没有可以马上预约的话题") {}
+
+private:
+    Signal<Refs<Purchase>> loadPage(int number) override { return Topic::toSeeListWithPageNum(number); }
+};
+
+/// The user's coming meetings, as host and as guest, and their requests that are not settled yet.
+class HostVC : public MeetingListVC {
+public:
+    HostVC() : MeetingListVC("还没有预约，去挑一个感兴趣的话题吧") {}
+
+private:
+    Signal<Refs<Purchase>> loadPage(int number) override {
+        return _center.loginUser() ? Topic::mySeeListWithPageNum(number) : Signal<Refs<Purchase>>::just({});
+    }
+
+    EmptyTitle titleForEmpty() override {
+        return _center.loginUser() ? MeetingListVC::titleForEmpty() : EmptyTitle{"登录后可以在这里看到你的预约"};
+    }
+
+    void viewDidLoad() override {
+        MeetingListVC::viewDidLoad();
+        fillWhileShown(*this, _center.toConferenceCommand, [this](const Ref<Purchase>& meeting) {
+            enterRoom(*this, meeting->orderId(), meeting->timeId());
+        });
+        for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
+            fillWhileShown(*this, *slot, [this](const Ref<Purchase>& meeting) { withdraw(*meeting); });
+
+        _center.followLoginUser().skip(1).subscribe(bag(), [this] { setDataSource(createDataSource()); });
+        // A load hides the red dots, so a list that nobody sees waits for its return.
+        _center.loginSignal.filter([this] { return appearance() == Appearance::Visible; }).subscribe(bag(), [this] {
+            reload();
+        });
+    }
+
+    void withdraw(const Purchase& meeting) {
+        submit(Topic::notSuitable(meeting.purchaseTopicId()).onError(Alert::reporter("取消失败")),
+               [this] { reload(); });
+    }
+
+    ModelCenter& _center = ModelCenter::sharedCenter();
+};
+
+MIROVO_REGISTER(ToSeenVC);
+MIROVO_REGISTER(HostVC);
+
+} // namespace
+
+} // namespace mirovo

@@ -1,0 +1,73 @@
+#include "app/data/Topic.h"
+#include "app/shell/routes/Slots.h"
+#include "app/topics/publish/TopicPhotoEditor.h"
+
+namespace mirovo {
+
+namespace {
+
+/// The form in which a host writes a new topic or edits one, and publishes it or keeps it as a draft.
+class ShareTopicVC : public ViewController {
+public:
+    using Route = route::PublishTopic;
+
+    explicit ShareTopicVC(const Route& route) : _topic(route.topic) {
+        action("touchPublish:", [this] { send(TopicStatus::Published); });
+    }
+
+private:
+    void viewDidLoad() override {
+        navigationBar().addRightButton("存草稿", {}, [this] { send(TopicStatus::Draft); });
+        _photoEditor->attachTo(*this);
+        ModelCenter::sharedCenter().toDelPhotoSig.subscribe(bag(), [this](int index) {
+            if (appearance() == Appearance::Visible)
+                _photoEditor->removePhoto(index);
+        });
+        if (!_topic)
+            return;
+        setTitle("编辑话题");
+        _titleField->setText(_topic->title());
+        _contentView->setText(_topic->content());
+        _photoEditor->setPhotos(_topic->affixs());
+    }
+
+    QString whatIsMissing() const {
+        if (_titleField->text().trimmed().isEmpty())
+            return "请输入话题标题";
+        if (_contentView->text().trimmed().isEmpty())
+            return "请输入话题内容";
+        return _photoEditor->isUploading() ? "图片正在上传，请稍候" : QString();
+    }
+
+    void send(TopicStatus status) {
+        if (const QString missing = whatIsMissing(); !missing.isEmpty())
+            return Alert::show("温馨提示", missing, "好的");
+        const QString title = _titleField->text();
+        const QString content = _contentView->text();
+        const Signal<Ref<Topic>> sending =
+            _topic ? _topic->editTopicWithTitle(title, content, _photoEditor->photoIds(), status)
+                   : Topic::shareTopicWithTitle(title, content, _photoEditor->photoIds(), status);
+        submit(sending.onError(Alert::reporter(status == TopicStatus::Draft ? "保存失败" : "发布失败")),
+               [this](const Ref<Topic>& topic) { leave(topic); });
+    }
+
+    /// A new topic's page takes the form's place, for its host to add times.
+    void leave(const Ref<Topic>& topic) {
+        const NavigationController* navigation = navigationController();
+        popSelf(_topic != nullptr);
+        if (navigation && !_topic)
+            open(*navigation->topViewController(), route::TopicDetail{topic});
+    }
+
+    Outlet<TextField> _titleField{this, "titleField"};
+    Outlet<TextView> _contentView{this, "contentView"};
+    Outlet<TopicPhotoEditor> _photoEditor{this, "photoEditor"};
+    /// Null while a new one is written.
+    Ref<Topic> _topic;
+};
+
+MIROVO_REGISTER(ShareTopicVC);
+
+} // namespace
+
+} // namespace mirovo

@@ -1,0 +1,52 @@
+#include "app/data/Message.h"
+#include "app/shell/bases/PagedListVC.h"
+#include "app/shell/routes/Purchases.h"
+#include "app/shell/routes/Slots.h"
+
+namespace mirovo {
+
+namespace {
+
+bool hasRow(const Ref<Message>& message) {
+    const int type = message->messageType().toInt();
+    return type >= int(MessageType::Bought) && type <= int(MessageType::HostApproved);
+}
+
+/// The service's notices: purchases, reminders, and booking requests with their answers.
+class MessageListVC : public PagedListVC<Message> {
+public:
+    MessageListVC()
+        : PagedListVC(
+              {.cellNib = "MessageCell", .title = "我的消息", .emptyText = "还没有消息", .estimatedRowHeight = 160}) {}
+
+private:
+    Signal<Refs<Message>> loadPage(int number) override {
+        return Message::messageListWithPageNum(number).map(
+            [](const Message::Listing& listing) { return listing.first; });
+    }
+
+    // Filtered here and not in the load, where a page of unknown notices would pass for the end of the list.
+    void handleDataWithList(const Page& page, int number) override {
+        Page known;
+        std::ranges::copy_if(page, std::back_inserter(known), hasRow);
+        PagedListVC::handleDataWithList(known, number);
+    }
+
+    void viewDidLoad() override {
+        PagedListVC::viewDidLoad();
+        ModelCenter& center = ModelCenter::sharedCenter();
+        letRowsOpenUserPages(*this);
+        letRowsOpenTopics(*this);
+        fillWhileShown(*this, center.messageRefresh, [this] { reload(); });
+        fillWhileShown(*this, center.publishTopicCommand, [this] { open(*this, route::PublishTopic{}); });
+        fillWhileShown(*this, center.toPayCommand, [this](const std::any& message) {
+            orderAndPay(*this, Order::bookOrderWithId(std::any_cast<Ref<Message>>(message)->messageId()));
+        });
+    }
+};
+
+MIROVO_REGISTER(MessageListVC);
+
+} // namespace
+
+} // namespace mirovo

@@ -1,0 +1,111 @@
+#include "app/ui/controls/Carousel.h"
+#include "tests/app/market/MarketTest.h"
+
+namespace mirovo {
+
+namespace {
+
+using Home = MarketTest;
+
+TEST_F(Home, BannersMoveOnAndOpenWhatTheyName) {
+    for (const char* screen : {"ActivityVC", "TopicDetailVC", "InfoVC", "WebViewController"}) {
+        user.tap("imagePlayerView");
+        EXPECT_EQ(user.screenName(), screen);
+        EXPECT_FALSE(user.question());
+        user.back();
+        user.drag({300, 200}, {-250, 0});
+    }
+    EXPECT_TRUE(user.sees("一元赢取一对一交流"));
+    user.wait(Carousel::Interval);
+    EXPECT_TRUE(user.sees("本周精选话题"));
+}
+
+TEST_F(Home, OnlyAnApprovedHostCanPublishAndTheMeetingsClearTheDots) {
+    const auto shows = [this](const QString& name) { return window.findChild<QWidget*>(name)->isVisible(); };
+    become(Guest);
+    EXPECT_FALSE(shows("icn_bar_publish"));
+    become(Host);
+    EXPECT_TRUE(shows("icn_bar_publish"));
+    EXPECT_TRUE(shows("unreadRedHost"));
+    user.tap("我的Mirovo");
+    EXPECT_FALSE(shows("unreadRedHost"));
+    center.setLoginUser(nullptr);
+    EXPECT_FALSE(shows("icn_bar_publish"));
+    EXPECT_FALSE(user.sees("进入聊天室"));
+}
+
+TEST_F(Home, AListThatFailedCanBeTriedAgain) {
+    service.misbehave("api/topic/right_away", Fault::cut().once());
+    user.tap("发现");
+    user.tap("重试");
+    user.tap("预约");
+    EXPECT_EQ(user.screenName(), "LoginVC");
+}
+
+TEST_F(Home, ExpertsArePagedByCategory) {
+    user.tap("互联网");
+    EXPECT_TRUE(user.sees("林知远") && user.sees("陈默"));
+    user.tap("软件开发");
+    EXPECT_FALSE(user.sees("林知远"));
+    user.swipeRight();
+    EXPECT_FALSE(user.sees("陈默"));
+    user.tap("约见");
+    EXPECT_EQ(user.screenName(), "LoginVC");
+    user.tap("icn_close");
+    become(Guest);
+    user.tap("约见");
+    EXPECT_TRUE(user.sees("请选择话题"));
+}
+
+class Search : public MarketTest {
+protected:
+    static constexpr auto Path = "api/site/search";
+
+    Search() { user.tap("icn_bar_search"); }
+};
+
+TEST_F(Search, AHotWordSearchesOnceAndOnlyTheNewestAnswerCounts) {
+    user.tap("咖啡");
+    EXPECT_EQ(service.requests(Path).size(), 1u);
+    EXPECT_TRUE(user.sees("叶知秋"));
+
+    whileHeld(Path, [this] {
+        user.type("searchBar", "林");
+        user.waitUntil([this] { return service.requests(Path).size() == 2; }, "the slow search");
+        EXPECT_FALSE(user.sees("叶知秋"));
+        service.misbehave(Path, Fault::delay(0ms));
+        user.type("searchBar", "周");
+        user.waitUntil([this] { return user.sees("周野"); }, "the newer search");
+    });
+    EXPECT_FALSE(user.sees("林知远"));
+    EXPECT_FALSE(user.isLoading());
+}
+
+TEST_F(Search, PagesUntilTheLastPage) {
+    user.type("searchBar", "。");
+    for (int turn = 0; turn < 3; ++turn)
+        user.scrollToEnd();
+    EXPECT_TRUE(user.sees("从工程师到技术负责人"));
+    EXPECT_TRUE(user.sees("没有更多了"));
+    EXPECT_EQ(service.requests(Path).size(), 2u);
+}
+
+using Activities = MarketTest;
+
+TEST_F(Activities, AreJoinedByPayingWhileTheyRun) {
+    become(Guest);
+    go(route::ActivityDetail{ComingActivityId});
+    EXPECT_TRUE(user.sees("等待开始"));
+    EXPECT_FALSE(user.find("我要参与").isEnabled());
+    go(route::ActivityDetail{RunningActivityId});
+    user.tap("我要参与");
+    pay();
+    user.tap("完成");
+    EXPECT_FALSE(user.find("已参与").isEnabled());
+    user.tap("participant", 2);
+    EXPECT_EQ(user.screenName(), "InfoVC");
+}
+
+} // namespace
+
+} // namespace mirovo

@@ -1,0 +1,173 @@
+#include "app/data/Order.h"
+#include "app/data/Room.h"
+#include "app/data/Schedule.h"
+#include "tests/app/market/MarketTest.h"
+
+namespace mirovo {
+
+namespace {
+
+class Payment : public MarketTest {
+protected:
+    Payment() {
+        become(Guest);
+        go(route::Payment{support::valueOf(Order::addOrderWithId(OpenSlotId))});
+    }
+
+    bool isBooked() {
+        const Refs<Order> booked = support::valueOf(Order::myOrdersWithStatus(0, 1));
+        return std::ranges::any_of(booked, [](const Ref<Order>& order) { return order->scheduleId() == OpenSlotId; });
+    }
+};
+
+TEST_F(Payment, CountsOnlyOnceConfirmedAndCanBeTriedAgain) {
+    whileHeld("api/wxpay/request", [this] {
+        const QPoint button = user.find("payBtn").mapTo(&window, QPoint(20, 20));
+        user.tapAt(button);
+        user.tapAt(button);
+    });
+    EXPECT_EQ(service.requests("api/wxpay/request").size(), 1u);
+    EXPECT_TRUE(alert().startsWith("模拟微信"));
+    user.answer("取消");
+    EXPECT_TRUE(user.sees("等待支付"));
+    EXPECT_FALSE(isBooked());
+
+    pay();
+    EXPECT_TRUE(user.sees("支付成功"));
+    EXPECT_TRUE(isBooked());
+}
+
+TEST_F(Payment, NeverSaysPaidUnlessItWas) {
+    service.misbehave("api/wxpay/request", Fault::payload({{"info", QJsonObject{{"retcode", "1"}}}}).once());
+    user.tap("立即支付");
+    EXPECT_TRUE(alert().startsWith("支付失败"));
+    user.answer("确认");
+    center.weChatPaySuccessSignal.send({});
+
+    user.tap("立即支付");
+    service.advance(15min);
+    user.answer("确认支付");
+    EXPECT_FALSE(user.sees("支付成功"));
+    EXPECT_FALSE(isBooked());
+
+    socialClients.reset();
+    user.tap("立即支付");
+    EXPECT_EQ(alert(), "温馨提示/您暂未安装微信客户端");
+    user.answer("好的");
+    user.wait(15min);
+    EXPECT_TRUE(user.sees("订单已超时"));
+    EXPECT_FALSE(user.find("payBtn").isEnabled());
+}
+
+using Rooms = MarketTest;
+
+TEST_F(Rooms, OpenOnTheScreenOfTheRoleAndTheKind) {
+    become(Host);
+    openMine("我的订单");
+    user.tap("我卖出的");
+    user.scrollTo("进入聊天室");
+    user.tap("进入聊天室");
+    EXPECT_EQ(handed<route::SellerRoom>().scheduleId, MeetingSlotId);
+    user.tap("关闭");
+
+    become(Guest);
+    user.back();
+    center.touchHostSignal.send();
+    user.tap("进入聊天室", 1);
+    EXPECT_EQ(user.screenName(), "SingleBuyerRoomVC");
+}
+
+TEST_F(Rooms, AreNotEnteredWhenUsedUpOrWhileAnotherIsMinimised) {
+    become(Guest);
+    user.tap("我的Mirovo");
+    for (const QJsonObject& timing : {QJsonObject{{"id", "302"}, {"length", 30}, {"video_length", 1800}},
+                                      {{"id", "302"}, {"length", 30}, {"pause_length", 900}}}) {
+        service.misbehave("api/video/room", Fault::payload({{"room", QJsonObject{{"time", timing}}}}).once());
+        user.tap("进入聊天室");
+        EXPECT_TRUE(alert().startsWith("温馨提示"));
+        user.answer("好的");
+    }
+
+    center.currentRoom = support::valueOf(Room::roomInfo(MeetingOrderId));
+    center.currentScheduleId = MeetingSlotId;
+    center.currentSellerId = Host.id;
+    service.clearRequests();
+    user.tap("进入聊天室", 1);
+    EXPECT_EQ(alert(), "温馨提示/您还在另一个聊天室中，请先退出");
+    user.answer("好的");
+    user.tap("进入聊天室");
+    EXPECT_EQ(user.screenName(), "BuyerRoomVC");
+    EXPECT_THAT(service.requests("api/video/room"), IsEmpty());
+}
+
+using Orders = MarketTest;
+
+TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
+    become(Guest);
+    user.tap("我的Mirovo");
+    user.scrollTo("不合适");
+    user.tap("不合适");
+    EXPECT_FALSE(user.sees("不合适"));
+
+    openMine("我的订单");
+    user.tap("取消订单");
+    user.answer("确定");
+    EXPECT_FALSE(user.sees("取消订单"));
+    user.tap("已取消");
+    EXPECT_EQ(user.text("stateLabel"), "待退款");
+}
+
+TEST_F(Orders, AWithdrawalBindsWeChatFirst) {
+    become(Host);
+    openMine("我的收入");
+    user.tap("提现");
+    user.type("amountField", "1.239");
+    user.type("passwordField", HostPayPassword);
+    user.tap("确认提现");
+    user.answer("取消");
+    EXPECT_EQ(alert(), "提现失败/用户取消授权");
+    user.answer("确认");
+    EXPECT_THAT(service.requests("api/user/withdraw"), IsEmpty());
+
+    user.tap("确认提现");
+    user.answer("以“林知远”授权");
+    EXPECT_EQ(lastForm("api/connect/bind")["openid"], "wechat-host");
+    EXPECT_EQ(lastForm("api/user/withdraw")["money"], "1.23");
+}
+
+using OwnTopic = MarketTest;
+
+TEST_F(OwnTopic, IsEditedAndDeletedFromItsPage) {
+    become(Host);
+    openMine("我的话题");
+    user.scrollTo("转行做产品经理，先想清楚这三件事");
+    user.tap("转行做产品经理，先想清楚这三件事");
+    user.tap("menuBtn");
+    user.answer("编辑时间");
+    user.type("priceField", "12");
+    user.tap("saveBtn");
+    EXPECT_TRUE(user.sees("12元"));
+    user.tap("menuBtn");
+    user.answer("删除时间");
+    EXPECT_FALSE(user.sees("12元"));
+
+    user.tap("icn_share");
+    user.tap("编辑话题");
+    user.type("titleField", "转行");
+    service.misbehave("api/attachment/uploads", Fault::refuse("满").once());
+    pickPhoto("addPhotoBtn");
+    EXPECT_TRUE(user.sees("上传失败"));
+    user.tap("存草稿");
+    EXPECT_EQ(lastForm("api/topic/update")["upfile"].split(',').size(), 3);
+    EXPECT_TRUE(user.sees("[草稿] 转行"));
+
+    user.tap("icn_share");
+    user.tap("删除话题");
+    user.answer("删除");
+    EXPECT_EQ(user.screenName(), "MyTopicListVC");
+    EXPECT_FALSE(user.sees("[草稿] 转行"));
+}
+
+} // namespace
+
+} // namespace mirovo
