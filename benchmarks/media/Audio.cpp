@@ -52,7 +52,7 @@ void measureCall() {
     base.Init();
     const int from = base.CreateChannel();
     const int to = base.CreateChannel();
-    const auto port = static_cast<uint16_t>(freeUdpPortPair());
+    const uint16_t port = freeUdpPortPair();
     base.SetLocalReceiver(to, port, port + 1, "127.0.0.1");
     base.SetSendDestination(from, port, "127.0.0.1", {});
     engine->codec().SetSendCodec(from, {"opus", 116, 16000, 320, 1, 24000});

@@ -68,11 +68,11 @@ std::string outputOf(const std::string& commandLine) {
 }
 
 // Below the range from which the system gives out ports, so that no other test gets one of them meanwhile.
-int freeUdpPortPair() {
+uint16_t freeUdpPortPair() {
     while (true) {
         const int port = 10000 + rtc::secureRandom<uint16_t>() % 10000 * 2;
         if (isFree(port) && isFree(port + 1))
-            return port;
+            return static_cast<uint16_t>(port);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -28,6 +29,6 @@ private:
 std::string outputOf(const std::string& commandLine);
 
 /// An even UDP port that is free on loopback just now, as is the one after it: for RTP and RTCP.
-int freeUdpPortPair();
+uint16_t freeUdpPortPair();
 
 } // namespace support

@@ -4,6 +4,8 @@
 #include "rtc/src/toolbox/Guard.h"
 
 #include <pthread.h>
+#include <sys/resource.h>
+#include <unistd.h>
 #include <utility>
 
 namespace qivmme::audio {
@@ -11,6 +13,7 @@ namespace {
 
 constexpr std::chrono::milliseconds Interval(FrameMs);
 constexpr std::chrono::milliseconds MaxCatchUp(500);
+constexpr int Niceness = -10;
 
 } // namespace
 
@@ -24,6 +27,8 @@ Ticker::Ticker(std::function<void()> tick)
 
 void Ticker::run(const std::stop_token& stop, std::chrono::nanoseconds start) {
     pthread_setname_np(pthread_self(), "voice");
+    // A late tick is heard. Where the user may not raise a thread's priority this fails, and nothing is lost.
+    setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), Niceness);
     std::chrono::nanoseconds due = start + Interval;
     while (!stop.stop_requested()) {
         const std::chrono::nanoseconds now = rtc::monotonicTime();

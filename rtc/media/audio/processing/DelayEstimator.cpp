@@ -16,6 +16,8 @@ constexpr size_t EndBin = 1900;
 
 /// Of a correlation whose phases all agree.
 constexpr float LeastPeak = 0.12f;
+/// A reflection, or the near talker, can now and then raise another peak above that of the direct sound.
+constexpr float NearlyAsWell = 0.6f;
 /// Two syllables that happen to be alike can fool one look, and the next one that overlaps it; but not a third.
 constexpr int LooksThatMustAgree = 3;
 constexpr size_t KeptLooks = 5;
@@ -34,8 +36,9 @@ std::vector<float> newest(const SoundHistory& history, int length) {
 
 } // namespace
 
-std::optional<int64_t> DelayEstimator::look(const SoundHistory& speaker, const SoundHistory& microphone) {
-    const std::optional<int64_t> lag = strongestLag(speaker, microphone);
+std::optional<int64_t> DelayEstimator::look(const SoundHistory& speaker, const SoundHistory& microphone,
+                                            std::optional<int64_t> knownLag) {
+    const std::optional<int64_t> lag = strongestLag(speaker, microphone, knownLag);
     if (!lag)
         return {};
     _recentLags.push_back(*lag);
@@ -45,7 +48,8 @@ std::optional<int64_t> DelayEstimator::look(const SoundHistory& speaker, const S
     return std::ranges::count_if(_recentLags, agrees) >= LooksThatMustAgree ? lag : std::nullopt;
 }
 
-std::optional<int64_t> DelayEstimator::strongestLag(const SoundHistory& speaker, const SoundHistory& microphone) const {
+std::optional<int64_t> DelayEstimator::strongestLag(const SoundHistory& speaker, const SoundHistory& microphone,
+                                                    std::optional<int64_t> knownLag) const {
     const std::vector<float> played = newest(speaker, SpeakerLength);
     std::vector<float> heard = newest(microphone, MicrophoneLength);
     if (!isAudible(played) || !isAudible(heard))
@@ -59,9 +63,13 @@ std::optional<int64_t> DelayEstimator::strongestLag(const SoundHistory& speaker,
     const auto peak = std::ranges::max_element(correlation, {}, [](float value) { return std::abs(value); });
     if (std::abs(*peak) < LeastPeak * (EndBin - FirstBin))
         return {};
-    const int64_t playedAt = speaker.end() - (SpeakerLength - (peak - correlation.begin())) * Decimation;
-    const int64_t heardAt = microphone.end() - MicrophoneLength * Decimation;
-    return playedAt - heardAt;
+    const int64_t firstLag = speaker.end() - microphone.end() - (SpeakerLength - MicrophoneLength) * Decimation;
+    const auto lagAt = [&](ptrdiff_t index) { return firstLag + index * Decimation; };
+    for (ptrdiff_t index = 0; knownLag && index < std::ssize(correlation); ++index)
+        if (std::abs(lagAt(index) - *knownLag) <= Decimation &&
+            std::abs(correlation[index]) > NearlyAsWell * std::abs(*peak))
+            return knownLag;
+    return lagAt(peak - correlation.begin());
 }
 
 int DelayEstimator::spread() const {

@@ -13,14 +13,16 @@ namespace qivmme::audio {
 class DelayEstimator {
 public:
     /// Looks at the newest sound of both. Once several looks agree it gives the lag: the microphone's sample n holds
-    /// the echo of the speaker's sample n + lag.
-    std::optional<int64_t> look(const SoundHistory& speaker, const SoundHistory& microphone);
+    /// the echo of the speaker's sample n + lag. It keeps to `knownLag` while that fits nearly as well as the best.
+    std::optional<int64_t> look(const SoundHistory& speaker, const SoundHistory& microphone,
+                                std::optional<int64_t> knownLag);
 
     /// How far the last looks lie from their median, on average, in samples.
     int spread() const;
 
 private:
-    std::optional<int64_t> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone) const;
+    std::optional<int64_t> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone,
+                                        std::optional<int64_t> knownLag) const;
 
     Fft _fft{4096};
     std::deque<int64_t> _recentLags;

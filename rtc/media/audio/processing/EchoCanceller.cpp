@@ -8,8 +8,8 @@ namespace {
 
 constexpr int TailSamples = 200 * SamplesPerMs;
 constexpr int64_t Lead = 16 * SamplesPerMs;
-/// The filter adapts by itself to an echo that has moved by no more than this.
-constexpr int64_t MayComeLater = 24 * SamplesPerMs;
+/// An echo that has moved by more has jumped, as it does when a sound server drops or adds samples.
+constexpr int64_t MayMove = SamplesPerMs / 2;
 
 constexpr int FramesBetweenSearches = 16;
 constexpr int FramesBetweenChecks = 48;
@@ -44,7 +44,7 @@ void EchoCanceller::process(Frame& microphone) {
     const int64_t position = _microphone.end();
     _microphone.add(microphone);
     const int64_t frames = _microphone.end() / FrameSamples;
-    if (frames % (_measured ? FramesBetweenChecks : FramesBetweenSearches) == 0)
+    if (frames % (_gate.filterWorks() ? FramesBetweenChecks : FramesBetweenSearches) == 0)
         estimateDelay();
     if (!_lag && _assumedDelayMs > 0)
         alignTo(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
@@ -68,12 +68,13 @@ void EchoCanceller::process(Frame& microphone) {
 }
 
 void EchoCanceller::estimateDelay() {
-    const std::optional<int64_t> echoLag = _delayEstimator.look(_speaker, _microphone);
+    const std::optional<int64_t> knownLag = _lag ? std::optional<int64_t>(std::llround(*_lag) - _lead) : std::nullopt;
+    const std::optional<int64_t> echoLag = _delayEstimator.look(_speaker, _microphone, knownLag);
     if (!echoLag)
         return;
     _measured = Delay{int(delayOf(*echoLag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
-    const int64_t lead = _lag ? std::llround(*_lag) - *echoLag : -1;
-    if (lead < _lead / 4 || lead > _lead + MayComeLater) {
+    const bool moved = !knownLag || std::abs(*knownLag - *echoLag) > MayMove;
+    if (moved && !_gate.filterWorks()) {
         alignTo(*echoLag);
         _framesToSuppress = FramesToTrain;
     }

@@ -14,9 +14,11 @@ constexpr float BackgroundRise = 0.02f;
 constexpr float NearAboveLeak = 16;
 /// Against the echo: sound as loud as this always passes.
 constexpr float SurelyNear = -10;
+constexpr float EchoAboveBackground = 20;
 constexpr float MaxAttenuation = 24;
 
 constexpr int HangoverFrames = 6;
+constexpr int SuccessMemoryFrames = 20;
 
 float decibelsOf(float energy) {
     return 10 * std::log10(energy / FrameSamples + 1);
@@ -39,6 +41,8 @@ void ResidualEchoGate::process(const Frame& heard, Frame& filtered) {
     const float leak = left - _echo;
     if (leak < SurelyNear)
         _usualLeak += leak > _usualLeak ? LeakRise : -LeakFall;
+    if (_echo > _background + EchoAboveBackground)
+        _successRate = std::lerp(_successRate, leak < SurelyNear ? 1.f : 0.f, 1.f / SuccessMemoryFrames);
     const bool nearTalks = leak > std::min(_usualLeak + NearAboveLeak, SurelyNear);
     _framesToStayOpen = nearTalks ? HangoverFrames : std::max(_framesToStayOpen - 1, 0);
 

@@ -39,9 +39,9 @@ TEST_P(GStreamer, HoldsACallWithUs) {
     const auto engine = VoiceEngine::Create();
     engine->base().Init();
     const int channel = engine->base().CreateChannel();
-    const auto ourPort = static_cast<uint16_t>(freeUdpPortPair());
+    const uint16_t ourPort = freeUdpPortPair();
     ASSERT_EQ(engine->base().SetLocalReceiver(channel, ourPort, ourPort + 1, "127.0.0.1"), 0);
-    const auto theirPort = static_cast<uint16_t>(freeUdpPortPair());
+    const uint16_t theirPort = freeUdpPortPair();
     ASSERT_EQ(engine->base().SetSendDestination(channel, theirPort, "127.0.0.1", {}), 0);
     ASSERT_EQ(engine->codec().SetSendCodec(channel, with.codec), 0);
     engine->file().StartPlayingFileAsMicrophone(channel, folder / "ours.wav", true, false, SoundFileFormat::Wav);

@@ -1,6 +1,6 @@
 #include "tests/rtc/media/video/OnEngine.h"
+#include "tests/support/Program.h"
 #include "tests/support/TempDir.h"
-#include "tests/support/foreign/ForeignProgram.h"
 
 namespace qivmme {
 namespace {
@@ -13,7 +13,7 @@ class ForeignPeerTest : public OnEngine {
 protected:
     ForeignPeerTest() {
         EXPECT_EQ(engine->network().SetLocalReceiver(station.channel, ownPort, ownPort + 1, "127.0.0.1"), 0);
-        peerPort = freePortPair();
+        peerPort = freeUdpPortPair();
         EXPECT_EQ(engine->network().SetSendDestination(station.channel, "127.0.0.1", peerPort, peerPort + 1), 0);
     }
 
@@ -29,7 +29,7 @@ protected:
 
     const TempDir folder;
     Station station{*engine, "camera", plainCodec(640, 360, 600)};
-    const uint16_t ownPort = freePortPair();
+    const uint16_t ownPort = freeUdpPortPair();
     uint16_t peerPort = 0;
 };
 
@@ -38,9 +38,8 @@ TEST_F(ForeignPeerTest, FfmpegSeesUs) {
                                        " RTP/AVP 121\na=rtpmap:121 H264/90000\na=fmtp:121 packetization-mode=1\n");
     const std::string seen = folder / "seen.yuv";
     writeFile(seen, "");
-    const ForeignProgram ffmpeg(
-        "ffmpeg -nostdin -v fatal -y -analyzeduration 200k -protocol_whitelist file,udp,rtp -i " + folder / "call.sdp" +
-        " -fps_mode passthrough -frames:v 20 " + seen);
+    const Program ffmpeg("ffmpeg -nostdin -v fatal -y -analyzeduration 200k -protocol_whitelist file,udp,rtp -i " +
+                         folder / "call.sdp" + " -fps_mode passthrough -frames:v 20 " + seen);
 
     constexpr size_t FrameLength = 640 * 360 * 3 / 2;
     ASSERT_TRUE(filmWithKeyFrames([&] { return std::filesystem::file_size(seen) == 20 * FrameLength; }));
@@ -58,7 +57,7 @@ TEST_F(ForeignPeerTest, WeSeeFfmpeg) {
     for (int i = 0; i < 30; ++i)
         frames += rtc::asText(grainy(bob.frameAt(i / 30.0), unsigned(i)).bytes());
     writeFile(folder / "bob.yuv", frames);
-    const ForeignProgram ffmpeg(
+    const Program ffmpeg(
         "ffmpeg -nostdin -v fatal -re -stream_loop -1 -f rawvideo -s 320x180 -r 30 -i " + folder / "bob.yuv" +
         " -c:v libx264 -profile:v baseline -tune zerolatency -slices 3 -g 40 -crf 18 -payload_type 121 -f rtp " +
         "rtp://127.0.0.1:" + to_string(ownPort) + " >/dev/null");
@@ -79,7 +78,7 @@ TEST_F(ForeignPeerTest, GStreamerSendsOurPictureBackAndReportsOnIt) {
     const auto to = [&](int offset) {
         return " ! udpsink sync=false async=false host=127.0.0.1 port=" + to_string(ownPort + offset);
     };
-    const ForeignProgram gstreamer(
+    const Program gstreamer(
         "gst-launch-1.0 -q rtpbin name=bin latency=20 rtp-profile=avpf" + from(0) +
         " caps=application/x-rtp,media=video,clock-rate=90000,encoding-name=H264,payload=121 ! bin.recv_rtp_sink_0" +
         " bin. ! rtph264depay ! video/x-h264,stream-format=byte-stream,alignment=au" +

@@ -2,7 +2,7 @@
 
 #include "rtc/media/api/VoiceEngine.h"
 #include "tests/rtc/media/video/OnEngine.h"
-#include "tests/support/foreign/ForeignProgram.h"
+#include "tests/support/Program.h"
 
 namespace qivmme {
 namespace {
@@ -26,13 +26,13 @@ TEST_F(OnEngine, TheSoundWaitsForAPictureThatTakesLonger) {
     VoEBase& voiceBase = voice->base();
     ASSERT_EQ(voiceBase.Init(), 0);
     const int talk = voiceBase.CreateChannel();
-    const uint16_t voicePort = freePortPair();
+    const uint16_t voicePort = freeUdpPortPair();
     ASSERT_EQ(voiceBase.SetLocalReceiver(talk, voicePort, voicePort + 1, "127.0.0.1"), 0);
     ASSERT_EQ(voiceBase.SetSendDestination(talk, voicePort, "127.0.0.1", {}), 0);
     ASSERT_EQ(voiceBase.StartReceive(talk) + voiceBase.StartPlayout(talk) + voiceBase.StartSend(talk), 0);
 
     Station station(*engine, "camera", plainCodec(160, 90, 100));
-    const uint16_t port = freePortPair();
+    const uint16_t port = freeUdpPortPair();
     ASSERT_EQ(engine->network().SetLocalReceiver(station.channel, port, port + 1, "127.0.0.1"), 0);
     ASSERT_EQ(engine->network().SetSendDestination(station.channel, "127.0.0.1", port, port + 1), 0);
     ASSERT_EQ(engine->network().SetLimit(station.channel, {.delayMs = 400}), 0);
