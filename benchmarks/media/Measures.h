@@ -2,3 +2,4 @@
 
 // Each prints its own lines.
 void measureAudio();
+void measureVideo();

@@ -1,5 +1,6 @@
 #include "benchmarks/media/Measures.h"
 
 int main() {
+    measureVideo();
     measureAudio();
 }
