@@ -102,6 +102,14 @@ void ApiServer::addMeetingsDueNow() {
     sample::addMeetingsDueNow(_parts->service.store());
 }
 
+QStringList ApiServer::realTimePasswords(const QString& userId) const {
+    const std::lock_guard lock(_parts->mutex);
+    const User* user = _parts->service.store().users.find(toId(userId));
+    QStringList passwords = user ? QStringList{user->realTimePassword, user->password} : QStringList();
+    passwords.removeAll(QString());
+    return passwords;
+}
+
 void ApiServer::expireLogins() {
     const std::lock_guard lock(_parts->mutex);
     for (User* user : _parts->service.store().users.all())

@@ -41,6 +41,9 @@ public:
     QString issueToken(const sample::Account& account);
     /// See `sample::addMeetingsDueNow`.
     void addMeetingsDueNow();
+    /// Those that the app may hand to the real-time cloud for the user of that id: the one that the service gives out,
+    /// and the user's own. None for an unknown id.
+    QStringList realTimePasswords(const QString& userId) const;
     /// Makes every token invalid that was given out so far.
     void expireLogins();
     /// Does what the payer's confirmation in the WeChat stand-in does, for the "prepayid" of a payment request. False

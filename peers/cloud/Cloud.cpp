@@ -3,6 +3,7 @@
 #include "Common/Time.h"
 #include "peers/cloud/Gate.h"
 #include "peers/cloud/media/MediaService.h"
+#include "peers/cloud/rooms/RoomService.h"
 #include "peers/cloud/services/Services.h"
 
 #include <stdexcept>
@@ -24,6 +25,8 @@ Handle<Application> startApplication(const String& protocol) {
 Cloud::Cloud(const Options& options)
     : _application(startApplication(options.protocol)), _state(makeHandle<CloudState>(Domain)),
       _mischief(makeHandle<Mischief>()) {
+    _state->knownUsers = options.knownUsers;
+    _state->authorisesByCode = options.authorisesByCode;
     try {
         _application->addScheduler(_state);
         _application->addScheduler(_mischief);
@@ -31,6 +34,9 @@ Cloud::Cloud(const Options& options)
         openRouters(options.routers);
         openEntry(options.configs);
         _media = std::make_unique<MediaService>(_application);
+        _rooms = makeHandle<RoomService>(_state, *_media);
+        addObject("#VYXE", _rooms);
+        addObject("#VYXI", _rooms);
     } catch (...) {
         shutDown();
         throw;
@@ -42,6 +48,8 @@ Cloud::~Cloud() {
 }
 
 void Cloud::shutDown() {
+    if (_rooms)
+        _rooms->shutDown();
     _media.reset();
     _application->shutdown();
     while (!_application->isShutdown())
@@ -78,6 +86,8 @@ void Cloud::openRouters(int count) {
 void Cloud::openEntry(StrStrMap configs) {
     const Handle<Gate> gate = openGate("Entry");
     configs.insert({{"DomainId", DomainId}, {"AppId", AppId}, {"UserEntry", gate->idOf("#UserEntry")}});
+    if (_state->authorisesByCode)
+        configs["AuthMode"] = "rsaAuth";
     StrVec routers;
     for (const Handle<Gate>& router : _routers)
         routers.push_back(router->idOf("AccessRouter"));
@@ -100,6 +110,18 @@ String Cloud::createAccount(const String& userName, const String& password) {
     const std::lock_guard lock(_state->mutex);
     const CloudAccount* account = _state->createAccount({{UserName, userName}}, password);
     return account ? account->userId : String();
+}
+
+String Cloud::issueAuthCode(const String& account, const String& nonce, std::chrono::seconds validity) {
+    const std::lock_guard lock(_state->mutex);
+    CloudAccount* found = _state->findAccount(account);
+    return found ? peers::issueAuthCode(*found, nonce, validity) : String();
+}
+
+StrStrMap Cloud::userProperties(const String& account) const {
+    const std::lock_guard lock(_state->mutex);
+    const CloudAccount* found = _state->findAccount(account);
+    return found ? found->properties : StrStrMap();
 }
 
 bool Cloud::isOnline(const String& account) const {

@@ -12,10 +12,12 @@ namespace peers {
 class Gate;
 class MediaService;
 class Mischief;
+class RoomService;
 struct CloudState;
 
-/// The real-time cloud on loopback: access entry, routers, account sessions, the user, message and media services. It
-/// serves from its construction to its destruction, keeps everything in memory, and may be used from any thread.
+/// The real-time cloud on loopback: access entry, routers, account sessions, the user, message, media and room
+/// services. It serves from its construction to its destruction, keeps everything in memory, and may be used from any
+/// thread.
 ///
 /// An `account` is written as a client would write it: "ann", "username:ann" or "[username:ann@<domain>]".
 class Cloud {
@@ -29,6 +31,11 @@ public:
         Common::String protocol = "sudp -pt";
         /// Handed to every client, besides "DomainId", "AppId" and "UserEntry".
         Common::StrStrMap configs = {};
+        /// The passwords of a user name that another service keeps, or none. Such a user has an account from the start,
+        /// and any of the passwords logs in. It is asked on the cloud's threads.
+        std::function<Common::StrVec(const Common::String& userName)> knownUsers = {};
+        /// Clients then log in with a password that they get for a code of `issueAuthCode`, and with no other.
+        bool authorisesByCode = false;
     };
 
     /// Throws std::runtime_error when it can't listen.
@@ -45,6 +52,9 @@ public:
     /// Hands out the endpoints of media sessions (media/MediaService.h).
     MediaService& media() const { return *_media; }
 
+    /// The conferences, and what a test can do to them and to their members' links (rooms/RoomService.h).
+    RoomService& rooms() const { return *_rooms; }
+
     // More services
 
     /// An adapter of this application listens on a free loopback port; it has to check its callers itself.
@@ -57,6 +67,12 @@ public:
 
     /// Creates an account, as the user entry would. Returns the user id; empty when the name is taken.
     Common::String createAccount(const Common::String& userName, const Common::String& password);
+    /// Stands for an app's own server, which turns the nonce that a client was given into an authorisation code. Empty
+    /// for another nonce.
+    Common::String issueAuthCode(const Common::String& account, const Common::String& nonce,
+                                 std::chrono::seconds validity);
+    /// The account's properties, such as "Public.LoginInfo".
+    Common::StrStrMap userProperties(const Common::String& account) const;
     /// Whether one of its sessions has a login connection.
     bool isOnline(const Common::String& account) const;
     /// The properties that the account's newest session has last sent.
@@ -112,6 +128,7 @@ private:
     std::vector<Common::Handle<Gate>> _routers;
     Common::String _accessEntry;
     std::unique_ptr<MediaService> _media;
+    Common::Handle<RoomService> _rooms;
 };
 
 } // namespace peers

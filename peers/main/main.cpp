@@ -3,6 +3,7 @@
 
 #include "peers/api/ApiServer.h"
 #include "peers/cloud/Cloud.h"
+#include "peers/main/KnownUsers.h"
 
 #include <csignal>
 #include <iostream>
@@ -41,7 +42,7 @@ void serveUntilSignalled(quint16 port) {
     };
     peers::ApiServer api({.port = port, .onSms = showSms});
     api.addMeetingsDueNow();
-    const peers::Cloud cloud;
+    const peers::Cloud cloud({.knownUsers = peers::usersOf(api)});
     say("api.base_url=" + api.baseUrl().toString());
     say("social.clients_url=" + api.socialUrl().toString());
     say("wechat.api_url=" + api.socialUrl().toString());

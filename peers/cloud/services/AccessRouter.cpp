@@ -12,11 +12,6 @@ namespace {
 
 constexpr std::size_t OpenChallengeLimit = 1000;
 
-String valueOf(const StrStrMap& properties, const String& key) {
-    const auto entry = properties.find(key);
-    return entry == properties.end() ? String() : entry->second;
-}
-
 class Router final : public CloudService<AccessRouter::AccessRouterServer> {
 public:
     Router(const Handle<CloudState>& state, const String& ownId) : CloudService(state), _ownId(ownId) {}
@@ -67,10 +62,12 @@ private:
         CloudAccount* account = state().findAccount(accountId);
         if (!account)
             throw Exception("account-error");
-        const auto isProved = [&](const String& challenge) { return md5Hex(challenge + account->password) == proof; };
-        if (std::erase_if(_challenges, isProved) == 0)
-            throw Exception("pwd-error");
-        return *account;
+        for (const String& password : state().passwordsOf(*account)) {
+            const auto isProved = [&](const String& challenge) { return md5Hex(challenge + password) == proof; };
+            if (std::erase_if(_challenges, isProved) != 0)
+                return *account;
+        }
+        throw Exception("pwd-error");
     }
 
     /// A session has one client. Another takes it over, unless it asks not to while the first is online.

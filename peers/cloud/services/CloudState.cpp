@@ -3,6 +3,7 @@
 #include "Common/Time.h"
 #include "Common/Util.h"
 #include "rtc/external/src/Client/ClientServers.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 
 #include <random>
 
@@ -35,8 +36,23 @@ AccountName parse(String text) {
 CloudAccount* CloudState::createAccount(const rtc::User::RelationVec& identities, const String& password) {
     if (std::any_of(identities.begin(), identities.end(), [&](const auto& identity) { return findAccount(identity); }))
         return nullptr;
+    return &addAccount(identities, password);
+}
+
+CloudAccount& CloudState::addAccount(const rtc::User::RelationVec& identities, const String& password) {
     const String userId(FirstUserId + std::ssize(_accounts));
-    return &_accounts.emplace(userId, CloudAccount{userId, password, identities}).first->second;
+    return _accounts.emplace(userId, CloudAccount{userId, password, identities}).first->second;
+}
+
+StrVec CloudState::knownPasswords(const rtc::User::Relation& identity) const {
+    return knownUsers && identity.type == UserName ? knownUsers(identity.id) : StrVec();
+}
+
+StrVec CloudState::passwordsOf(const CloudAccount& account) const {
+    if (authorisesByCode)
+        return rtc::wallMs() / 1000 < account.granted.end ? StrVec{account.granted.password} : StrVec();
+    const StrVec known = knownPasswords(account.identities.front());
+    return known.empty() ? StrVec{account.password} : known;
 }
 
 CloudAccount* CloudState::findAccount(const rtc::User::Relation& identity) {
@@ -46,7 +62,7 @@ CloudAccount* CloudState::findAccount(const rtc::User::Relation& identity) {
                 return &account;
         }
     }
-    return nullptr;
+    return knownPasswords(identity).empty() ? nullptr : &addAccount({identity}, makeSecret());
 }
 
 CloudAccount* CloudState::findAccount(const String& account) {

@@ -30,6 +30,8 @@ struct CloudState final : Common::AppScheduler {
     CloudAccount* findAccount(const String& account);
     CloudAccount* findUser(const String& userId);
     CloudSession* newestSession(const String& account);
+    /// Those with which it may log in now.
+    Common::StrVec passwordsOf(const CloudAccount& account) const;
     /// Whether the account names no domain, or this one.
     bool isOfThisDomain(const String& account) const;
 
@@ -52,12 +54,17 @@ struct CloudState final : Common::AppScheduler {
                      const Common::Stream& data) const;
 
     const String domain;
+    /// These two are set before the cloud listens; see Cloud::Options.
+    std::function<Common::StrVec(const String& userName)> knownUsers;
+    bool authorisesByCode = false;
     std::mutex mutex;
     bool checkingAlive = true;
 
 private:
     void onSchd() override;
     void onDeactivate() override;
+    CloudAccount& addAccount(const rtc::User::RelationVec& identities, const String& password);
+    Common::StrVec knownPasswords(const rtc::User::Relation& identity) const;
 
     std::map<String, CloudAccount> _accounts; ///< by user id
     int _generation = 0;

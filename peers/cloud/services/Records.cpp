@@ -44,6 +44,11 @@ void CloudAccount::announceOfflineMessages(const CloudSession& session) const {
         client.moreOfflineMessages_begin(nullptr, std::ssize(offlineMessages) - 1);
 }
 
+String valueOf(const StrStrMap& entries, const String& key) {
+    const auto entry = entries.find(key);
+    return entry == entries.end() ? String() : entry->second;
+}
+
 StrStrMap withPrefix(const StrStrMap& entries, const String& prefix) {
     StrStrMap found = entries;
     std::erase_if(found, [&](const auto& entry) { return !entry.first.startsWith(prefix); });

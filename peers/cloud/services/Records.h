@@ -45,6 +45,15 @@ struct MessageBox {
     long long updated = 0; ///< in ms since 1970
 };
 
+/// Where the cloud authorises by code: the nonce is asked for, the code is made for it, and the password is given for
+/// the code.
+struct Authorisation {
+    String nonce{};
+    String code{};
+    String password{};
+    long long end = 0; ///< in seconds since 1970
+};
+
 struct CloudAccount {
     String userId;
     String password;
@@ -53,6 +62,9 @@ struct CloudAccount {
     std::list<CloudSession> sessions = {};            ///< the newest last
     std::vector<Common::Stream> offlineMessages = {}; ///< a message's position is its index
     std::map<String, MessageBox> boxes = {};
+    /// The one that is being made, and the last one that was completed.
+    Authorisation pending = {};
+    Authorisation granted = {};
 
     CloudSession* findSession(const String& id);
     void endSession(const String& id);
@@ -61,6 +73,8 @@ struct CloudAccount {
     void announceOfflineMessages(const CloudSession& session) const;
 };
 
+/// Empty when there is no such entry.
+String valueOf(const StrStrMap& entries, const String& key);
 /// The entries whose keys begin with `prefix`.
 StrStrMap withPrefix(const StrStrMap& entries, const String& prefix);
 

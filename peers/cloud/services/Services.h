@@ -13,10 +13,13 @@ Server makeAccessEntry(const String& appKey, const String& domain, const StrStrM
 Server makeAccessRouter(const Handle<CloudState>& state, const String& ownId);
 Server makeClientSession(const Handle<CloudState>& state);
 Server makeAccountEntry(const Handle<CloudState>& state);
-/// These two know nothing of authorisation codes, and don't change an account's identities.
+/// These two don't change an account's identities.
 Server makeUserEntry(const Handle<CloudState>& state);
 Server makeUser(const Handle<CloudState>& state);
 Server makeMessage(const Handle<CloudState>& state);
+
+/// The code that an app's own server would make of the account's nonce; empty for another nonce.
+String issueAuthCode(CloudAccount& account, const String& nonce, std::chrono::seconds validity);
 
 /// Takes the calls for "<user id>/<identity>" into the queue of that user's newest session.
 Handle<Common::RequestReceiver> makeRelay(const Handle<CloudState>& state);

@@ -1,5 +1,7 @@
 #include "Common/Random.h"
 #include "peers/cloud/services/Services.h"
+#include "rtc/src/base64/Base64.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 
 using namespace Common;
 
@@ -27,15 +29,38 @@ public:
     bool createUser(const Call&, const rtc::User::RelationVec& given, const String& password, const bool&,
                     const StrStrMap& properties, String& privateId, String& userName) override {
         rtc::User::RelationVec identities = given;
-        const auto named = std::find_if(given.begin(), given.end(), [](const auto& i) { return i.type == UserName; });
-        userName = named != given.end() ? named->id
-                                        : identities.emplace_back(rtc::User::Relation{UserName, createRandId()}).id;
+        std::erase_if(identities, [](const auto& identity) { return identity.id.empty(); });
+        const auto named = std::ranges::find(identities, UserName, &rtc::User::Relation::type);
+        userName = named != identities.end()
+                       ? named->id
+                       : identities.emplace_back(rtc::User::Relation{UserName, createRandId()}).id;
 
         CloudAccount* account = state().createAccount(identities, password);
         if (!account)
             throw Exception("normal-error:username_exist");
         account->properties = properties;
         privateId = account->userId;
+        return true;
+    }
+
+    bool requestAuth(const Call&, const rtc::User::Relation& identity, const String&, const rtc::User::AuthMode&,
+                     StrStrMap& answer) override {
+        Authorisation& pending = accountOf(identity).pending;
+        pending = {.nonce = makeSecret()};
+        answer["authCode"] = pending.nonce;
+        return true;
+    }
+
+    /// A code is good once.
+    bool getPwdWithAuthCode(const Call&, const rtc::User::Relation& identity, const String&, const String& code,
+                            String& password) override {
+        CloudAccount& account = accountOf(identity);
+        if (code.empty() || code != account.pending.code)
+            throw Exception("normal-error:auth_code_error");
+        if (account.pending.end <= rtc::wallMs() / 1000)
+            throw Exception("normal-error:auth_code_expire");
+        account.granted = std::exchange(account.pending, {});
+        password = account.granted.password = makeSecret();
         return true;
     }
 
@@ -47,9 +72,28 @@ public:
         }
         return true;
     }
+
+private:
+    CloudAccount& accountOf(const rtc::User::Relation& identity) const {
+        CloudAccount* account = state().findAccount(identity);
+        if (!account)
+            throw Exception("account-error");
+        return *account;
+    }
 };
 
 } // namespace
+
+String issueAuthCode(CloudAccount& account, const String& nonce, std::chrono::seconds validity) {
+    Authorisation& pending = account.pending;
+    if (nonce.empty() || nonce != pending.nonce)
+        return {};
+    const long long begin = rtc::wallMs() / 1000;
+    pending.end = begin + validity.count();
+    const String lines = "ID=" + account.identities.front().id + "\r\nBegin=" + String(begin) +
+                         "\r\nEnd=" + String(pending.end) + "\r\nSignature=" + makeSecret() + "\r\n";
+    return pending.code = rtc::encodeBase64(lines.view());
+}
 
 Server makeUserEntry(const Handle<CloudState>& state) {
     return makeHandle<Entry>(state);
