@@ -34,7 +34,7 @@ int Mtc_ConfStopMedia(MTC_CONF_ID id, uint32_t media);
 int Mtc_ConfStartCdn(MTC_CONF_ID id);
 
 /// `name` is one of the MtcConfCmd names, `parameters` a JSON text. A participant's pictures go to the device layer
-/// under its user URI.
+/// under its user URI. Everybody enters a room muted, and is heard once somebody has started to forward them.
 int Mtc_ConfCommand(MTC_CONF_ID id, std::string_view name, const std::string& parameters);
 
 /// MtcConfUriKey, MtcConfScreenUriProp, MtcConfDeliveryUriProp; the room's data MtcConfDataKey, MtcDsrUriKey and

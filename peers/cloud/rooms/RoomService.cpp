@@ -67,6 +67,7 @@ bool RoomService::create(const Call&, const Common::StrSet&, const StrStrMap& pr
                     {.title = valueOf(props, "title").str(),
                      .password = valueOf(props, "password").str(),
                      .data = valueOf(props, "userdata").str(),
+                     .mode = valueOf(props, "viewmode") == "2" ? 2u : 1u,
                      .capacity = size_t(std::max(valueOf(props, "capacity").toLong(DefaultCapacity), 0LL)),
                      .qualityGrade = valueOf(props, "vidquality").toInt(0)});
     return true;

@@ -1,0 +1,141 @@
+#include "peers/member/Senses.h"
+
+#include "rtc/media/devices/audio/MdlAudio.h"
+#include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/media/devices/video/MdlVideo.h"
+#include "rtc/media/sound/WavFile.h"
+#include "rtc/mtc/MtcInit.h"
+#include "rtc/src/toolbox/Setting.h"
+
+#include <cmath>
+#include <iostream>
+#include <numbers>
+
+using namespace qivmme;
+using rtc::Json;
+
+namespace peers {
+namespace {
+
+constexpr size_t LongestMemory = 30 * audio::SampleRate;
+
+} // namespace
+
+class Senses::Eye final : public VideoRenderView {
+public:
+    Eye(const std::string& renderId, std::string name) : _name(std::move(name)) {
+        Mdl_VideoRenderStart(this, 0);
+        Mdl_VideoRenderAdd(this, renderId, 0, int(RenderMode::Fit));
+    }
+    ~Eye() override { Mdl_VideoRenderStop(this); }
+
+    Json report() {
+        const std::lock_guard lock(_mutex);
+        const Seen seen = std::exchange(_seen, {});
+        return Json::object({{"frames", seen.frames},
+                             {"recognised", seen.recognised},
+                             {"width", seen.width},
+                             {"height", seen.height},
+                             {"ageMs", seen.ageMs}});
+    }
+
+private:
+    struct Seen {
+        int frames = 0;
+        int recognised = 0;
+        int width = 0;
+        int height = 0;
+        int ageMs = 0;
+    };
+
+    void showFrame(const I420Frame& frame, RenderMode) override {
+        const std::vector<FrameStamp> stamps = FrameStamp::findAll(frame);
+        const std::lock_guard lock(_mutex);
+        ++_seen.frames;
+        _seen.width = frame.width();
+        _seen.height = frame.height();
+        if (!stamps.empty() && stamps.front().isOf(_name)) {
+            ++_seen.recognised;
+            _seen.ageMs = stamps.front().ageMs();
+        }
+    }
+
+    const std::string _name;
+    std::mutex _mutex;
+    Seen _seen;
+};
+
+Senses::Senses(const std::string& name, audio::Samples voice)
+    : _voice(std::move(voice)),
+      _devices(std::bind_front(&Senses::speak, this), std::bind_front(&Senses::listen, this)) {
+    rtc::setSetting("media.camera", "test:" + name);
+    Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, Mtc_MdmGetOsAec(), Mtc_MdmGetOsAgc());
+    Mdl_AudioOutputStart(MdlAudioVoiceIo, 0, 0);
+}
+
+Senses::~Senses() {
+    Mdl_VideoCaptureStop(MdlVideoFrontCamera);
+}
+
+audio::Samples Senses::readVoice(const std::string& wavPath) {
+    audio::Samples voice;
+    const auto reader = audio::readWav(audio::openInput(wavPath));
+    while (reader && reader->read(voice)) {
+    }
+    return voice;
+}
+
+audio::Samples Senses::hum() {
+    constexpr double Pitch = 220;
+    constexpr double Amplitude = 8000;
+    audio::Samples second(audio::SampleRate);
+    for (size_t index = 0; index < second.size(); ++index) {
+        const double turn = 2 * std::numbers::pi * double(index) / audio::SampleRate;
+        second[index] = int16_t(Amplitude * std::max(0.0, std::sin(2 * turn)) * std::sin(Pitch * turn));
+    }
+    return second;
+}
+
+void Senses::startCamera() {
+    uint32_t width = 0;
+    uint32_t height = 0;
+    uint32_t frameRate = 0;
+    Mtc_MdmGetCaptureParms(width, height, frameRate);
+    Mdl_VideoCaptureStart(MdlVideoFrontCamera, rtc::numberSetting("member.width", int(width)),
+                          rtc::numberSetting("member.height", int(height)), int(frameRate));
+}
+
+void Senses::lookAt(const std::string& renderId, const std::string& name) {
+    if (!_eyes.contains(name))
+        _eyes[name] = std::make_unique<Eye>(renderId, name);
+}
+
+Json Senses::report(const std::string& wavPath) {
+    Json sees = Json::object();
+    for (const auto& [name, eye] : _eyes)
+        sees.set(name, eye->report());
+
+    std::unique_lock lock(_heardMutex);
+    const audio::Samples heard(_heard.begin(), _heard.end());
+    _heard.clear();
+    lock.unlock();
+    if (const auto file = wavPath.empty() ? nullptr : audio::writeWav(audio::openOutput(wavPath)))
+        file->write(heard);
+    const Json hears =
+        Json::object({{"seconds", double(heard.size()) / audio::SampleRate}, {"levelDb", -audio::levelOf(heard)}});
+    return Json::object({{"sees", sees}, {"hears", hears}});
+}
+
+void Senses::speak(std::span<int16_t> block) {
+    for (int16_t& sample : block)
+        sample = _voice[_voicePosition++ % _voice.size()];
+}
+
+void Senses::listen(audio::SampleSpan block) {
+    const std::lock_guard lock(_heardMutex);
+    _heard.insert(_heard.end(), block.begin(), block.end());
+    while (_heard.size() > LongestMemory)
+        _heard.pop_front();
+}
+
+} // namespace peers

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "rtc/media/devices/audio/TestSound.h"
+#include "rtc/media/sound/Samples.h"
+#include "rtc/src/util/Json.h"
+
+#include <deque>
+#include <map>
+#include <mutex>
+
+namespace peers {
+
+/// A headless member's devices: it speaks and shows the test sources, and takes note of what it hears and sees.
+class Senses {
+public:
+    /// The `voice` is played in a loop. The camera's size is the settings "member.width" and "member.height".
+    Senses(const std::string& name, qivmme::audio::Samples voice);
+    ~Senses();
+
+    /// Empty for a file that can't be read.
+    static qivmme::audio::Samples readVoice(const std::string& wavPath);
+    /// A sound that comes and goes, so that nothing takes it for noise.
+    static qivmme::audio::Samples hum();
+
+    void startCamera();
+    /// Watches that render id, whose pictures should come from the test camera of that name.
+    void lookAt(const std::string& renderId, const std::string& name);
+
+    /// Of the time since the last report. "sees" has for each name its "frames", how many of them were "recognised" by
+    /// their stamp, and of the last one "width", "height" and "ageMs". "hears" has "seconds" and "levelDb". The sound
+    /// itself, at most the last half minute of it, is written to `wavPath` unless that is empty.
+    rtc::Json report(const std::string& wavPath);
+
+private:
+    class Eye;
+
+    void speak(std::span<int16_t> block);
+    void listen(qivmme::audio::SampleSpan block);
+
+    std::map<std::string, std::unique_ptr<Eye>> _eyes;
+
+    const qivmme::audio::Samples _voice;
+    size_t _voicePosition = 0;
+    std::mutex _heardMutex;
+    std::deque<int16_t> _heard;
+    const qivmme::TestSound _devices;
+};
+
+} // namespace peers
