@@ -12,6 +12,8 @@ constexpr uint32_t HighestUpload = 3'000'000;
 constexpr uint32_t HighestDownload = 10'000'000;
 /// Repeats may go so far beyond the limit.
 constexpr double RepeatHeadroom = 1.25;
+/// Longer than a client asks, since a packet that we miss is missed by all.
+constexpr uint32_t AskAgainForMs = 800;
 
 } // namespace
 
@@ -21,6 +23,7 @@ MemberLink::MemberLink(const std::string& name, Send send)
     _session.RegisterSendTransport(this);
     _session.EnableNackHistory(true);
     _session.EnableNackRequest(true);
+    _session.SetNackHistoryTime(AskAgainForMs);
     _session.SetBandwidthDetectEnable(false);
     applyLimits();
 }

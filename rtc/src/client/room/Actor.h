@@ -9,8 +9,8 @@
 
 namespace vyx {
 
-/// The layers that we receive of a camera or of the screen.
-struct Subscription {
+/// The layers that we receive of a camera or of the screen. It is aligned to be read and written atomically.
+struct alignas(8) Subscription {
     int spatial = -1;
     int temporal = -1;
 

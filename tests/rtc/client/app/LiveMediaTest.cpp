@@ -1,0 +1,127 @@
+// Real sound and pictures through the room server.
+#include "rtc/media/devices/video/VideoSources.h"
+#include "rtc/src/client/Vyx.h"
+#include "tests/rtc/client/app/LiveMeeting.h"
+#include "tests/support/Eventually.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+namespace {
+
+using support::LiveMeeting;
+using support::PictureCounter;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+TEST(LiveMedia, SpeechAndPictureArriveAndASmallerLayerIsASmallerPicture) {
+    LiveMeeting meeting;
+    PictureCounter picture("ann");
+    meeting.begin();
+    for (const int layer : {2, 1, 0}) {
+        Vyx_SubscribeVideo("r", "ann", layer, 6);
+        EXPECT_TRUE(picture.sees(5, 160 << layer, 160 << layer)) << layer;
+    }
+    EXPECT_TRUE(meeting.hearsAnn());
+    EXPECT_THAT(Vyx_GetActorStatistics("r", "ann"), HasSubstr("Video Subscribe Stats:"));
+    EXPECT_THAT(meeting.ann->GetConfigStatistics("r"), testing::AllOf(HasSubstr("opus"), HasSubstr("H264")));
+    EXPECT_THAT(meeting.errors(), IsEmpty());
+}
+
+TEST(LiveMedia, ThePictureKeepsMovingAtTenPercentLoss) {
+    LiveMeeting meeting;
+    PictureCounter picture("ann");
+    const peers::RoomLinkFaults lossy{.loss = 0.1, .delayMs = 10};
+    meeting.setFaults("ann", {.up = lossy, .down = lossy});
+    meeting.setFaults("bob", {.up = lossy, .down = lossy});
+    meeting.begin();
+    Vyx_SubscribeVideo("r", "ann", 1, 14);
+    EXPECT_TRUE(picture.sees(50));
+    EXPECT_TRUE(meeting.hearsAnn());
+}
+
+/// Passes the camera's pictures on with the grain of a real sensor. The drawn portrait alone needs less than 200 kbit/s.
+struct GrainySource : qivmme::VideoSourceSink {
+    void onFrame(const qivmme::I420Frame& frame) override {
+        qivmme::I420Frame grainy = frame;
+        for (uint8_t& luma : std::span(grainy.edit().y, grainy.width() * grainy.height()))
+            luma = std::clamp(luma + int(random() % 33) - 16, 0, 255);
+        qivmme::inputFrame("grainy", grainy);
+    }
+
+    std::minstd_rand random;
+};
+
+TEST(LiveMedia, OnANarrowLinkThePictureGivesWayAndTheSoundStays) {
+    LiveMeeting meeting;
+    PictureCounter picture("ann");
+    meeting.begin();
+    GrainySource grain;
+    const qivmme::VideoSourceSubscription camera(MdlVideoFrontCamera, grain);
+    meeting.ann->SetVideoCapture("r", "grainy");
+    Vyx_SubscribeVideo("r", "ann", 2, 14);
+    ASSERT_TRUE(picture.sees(1));
+    meeting.setFaults("bob", {.down = {.rate = 200'000}});
+    EXPECT_TRUE(picture.sees(5, 0, 320));
+    EXPECT_TRUE(meeting.hearsAnn());
+}
+
+TEST(LiveMedia, ASharedScreenIsRenderedUnderTheRoomsId) {
+    LiveMeeting meeting;
+    PictureCounter screen("r");
+    meeting.begin();
+    meeting.ann->SetScreenCapture("r", std::string(MdlVideoFrontCamera));
+    meeting.request([&] { meeting.ann->SetRoom("r", "VyxRoomScreen:ann"); });
+    Vyx_SubscribeVideo("r", "r", 1, 2);
+    EXPECT_TRUE(screen.sees(3, 640));
+    EXPECT_THAT(meeting.errors(), IsEmpty());
+}
+
+TEST(LiveMedia, PerActorMode) {
+    LiveMeeting meeting(4);
+    PictureCounter picture("ann");
+    meeting.begin();
+    Vyx_SubscribeVideo("r", "ann", 0, 6);
+    EXPECT_TRUE(picture.sees(10));
+    EXPECT_TRUE(meeting.hearsAnn());
+}
+
+TEST(LiveMedia, MembersComeAndGoAndTheClientIsTerminatedWhileMediaRuns) {
+    LiveMeeting meeting;
+    PictureCounter picture("ann");
+    meeting.begin();
+    Vyx_SetNetworkLimits({.delayMs = 5}, true);
+    Vyx_SetNetworkLimits({.delayMs = 5}, false);
+    const std::jthread asker([](const std::stop_token& stop) {
+        for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(3)))
+            Vyx_GetActorStatistics("r", "ann");
+    });
+    for (int round = 0; round < 3; ++round) {
+        meeting.request([&] { meeting.ann->Leave("r"); });
+        meeting.begin();
+        Vyx_SetVideoCapture("r", std::string(MdlVideoFrontCamera));
+        meeting.request([&] { Vyx_SetActor("r", "bob", "VyxActorStates:12"); });
+        meeting.ann->SubscribeVideos("r", {{"bob", 0, 6}});
+        Vyx_SubscribeVideo("r", "ann", 0, 6);
+        ASSERT_TRUE(picture.sees(2)) << round;
+    }
+    EXPECT_THAT(meeting.errors(), IsEmpty());
+    Vyx_Terminate();
+}
+
+TEST(LiveMedia, TheDevicesCanBeTriedOutsideARoom) {
+    LiveMeeting meeting;
+    support::writeWav(meeting.folder / "test.wav", meeting.speech);
+    EXPECT_EQ(meeting.bob.StartDeviceTest(vyx::DeviceType::Speaker, meeting.folder / "test.wav"), 0);
+    EXPECT_EQ(meeting.bob.StartDeviceTest(vyx::DeviceType::Speaker, meeting.folder / "test.wav"), -1);
+    EXPECT_TRUE(meeting.hearsAnn());
+    meeting.bob.StopDeviceTest(vyx::DeviceType::Speaker);
+
+    EXPECT_EQ(meeting.bob.StartDeviceTest(vyx::DeviceType::Microphone), 0);
+    EXPECT_EQ(meeting.bob.SetAudioSendFile("", meeting.folder / "test.wav"), 0);
+    EXPECT_TRUE(support::eventually([&] { return meeting.bob.GetMicTestLevel() > 60; }));
+    EXPECT_EQ(meeting.bob.SetAgc(true, -5), 0);
+    EXPECT_EQ(meeting.bob.StartDeviceTest(vyx::DeviceType(9)), -1);
+}
+
+} // namespace

@@ -1,0 +1,146 @@
+// What a room pushes and records is received and read by ffmpeg.
+#include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/src/client/Vyx.h"
+#include "rtc/src/toolbox/Text.h"
+#include "tests/rtc/client/app/LiveMeeting.h"
+#include "tests/support/Eventually.h"
+
+#include <future>
+#include <gmock/gmock.h>
+#include <netinet/in.h>
+
+namespace {
+
+using namespace testing;
+using support::eventually;
+
+std::string outputOf(const std::string& command) {
+    std::string output;
+    FILE* const pipe = popen(command.c_str(), "r");
+    for (int byte = 0; (byte = fgetc(pipe)) != EOF;)
+        output += char(byte);
+    pclose(pipe);
+    return output;
+}
+
+/// Takes connections on a free port, and never says a word.
+struct SilentServer {
+    SilentServer() {
+        sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+        socklen_t size = sizeof address;
+        EXPECT_EQ(bind(descriptor, reinterpret_cast<sockaddr*>(&address), size), 0);
+        listen(descriptor, 1);
+        getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size);
+        port = ntohs(address.sin_port);
+    }
+    ~SilentServer() { close(descriptor); }
+
+    const int descriptor = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+    int port = 0;
+};
+
+std::string urlOf(int port) {
+    return "rtmp://127.0.0.1:" + std::to_string(port) + "/live/streamkey";
+}
+
+struct Publish : Test {
+    Publish() {
+        meeting.begin();
+        Vyx_SubscribeVideo("r", "ann", 1, 6);
+        EXPECT_TRUE(picture.sees(1));
+        EXPECT_EQ(meeting.bob.SetDeliverParams("r", 0, 1), 0);
+    }
+
+    /// Has ffmpeg receive so many seconds, and returns once it listens.
+    std::future<std::string> receive(int port, int seconds, const std::string& file) {
+        auto ended = std::async(std::launch::async, outputOf,
+                                rtc::formatText("timeout 100 ffmpeg -nostdin -v error -listen 1 -analyzeduration 1M -i %s "
+                                                "-t %d -c copy %s",
+                                                urlOf(port).c_str(), seconds, file.c_str()));
+        const std::string listening = rtc::formatText("0100007F:%04X 00000000:0000 0A", port);
+        EXPECT_TRUE(eventually([&] { return support::readFile("/proc/net/tcp").find(listening) != std::string::npos; }));
+        return ended;
+    }
+
+    static std::string streamsOf(const std::string& file) {
+        return outputOf("ffprobe -v error -show_entries stream=codec_name,width,height,sample_rate -of csv=p=0 " + file);
+    }
+
+    static bool showsAnn(const std::string& file) {
+        constexpr size_t FrameSize = 640 * 360 * 3 / 2;
+        const std::string frames = outputOf("ffmpeg -nostdin -v error -i " + file + " -r 2 -f rawvideo -");
+        if (frames.size() < FrameSize)
+            return false;
+        const auto last = qivmme::I420Frame::copyOf(rtc::asBytes(frames).last(FrameSize), 640, 360);
+        const std::vector<qivmme::FrameStamp> stamps = qivmme::FrameStamp::findAll(last);
+        return stamps.size() == 1 && stamps[0].isOf("ann");
+    }
+
+    static support::Sound soundOf(const std::string& file) {
+        outputOf("ffmpeg -nostdin -v quiet -y -i " + file + " " + file + ".wav");
+        return support::readWav(file + ".wav");
+    }
+
+    support::LiveMeeting meeting;
+    support::PictureCounter picture{"ann"};
+};
+
+TEST_F(Publish, APushArrivesWithPictureAndSoundAlsoAtASecondAddress) {
+    const int port = SilentServer().port;
+    const std::string first = meeting.folder / "first.flv";
+    std::future<std::string> ended = receive(port, 3, first);
+    ASSERT_EQ(meeting.bob.StartPush("r", urlOf(port)), 0);
+    EXPECT_EQ(meeting.bob.StartPush("r", urlOf(port)), -1);
+    ended.wait();
+    EXPECT_THAT(streamsOf(first), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,32000")));
+    EXPECT_NEAR(std::stod(outputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + first)), 3, 0.5);
+    EXPECT_TRUE(showsAnn(first));
+    EXPECT_TRUE(support::contains(soundOf(first), meeting.speech));
+    EXPECT_THAT(Vyx_GetActorStatistics("r", urlOf(port)), HasSubstr("Video Deliver Sending Stats:"));
+
+    // The streams run on, so the new connection must ask for their parameter sets.
+    meeting.bob.StopPush("r");
+    const std::string second = meeting.folder / "second.flv";
+    const int otherPort = SilentServer().port;
+    ended = receive(otherPort, 1, second);
+    meeting.bob.StartPush("r", urlOf(otherPort));
+    ended.wait();
+    EXPECT_TRUE(showsAnn(second));
+    EXPECT_THAT(meeting.errors(), IsEmpty());
+    EXPECT_THAT(support::readFile(meeting.folder / "vyx_0.log"), Not(HasSubstr("streamkey")));
+}
+
+TEST_F(Publish, AServerThatDoesNotAnswerHoldsUpNothing) {
+    const SilentServer server;
+    meeting.bob.StartPush("r", urlOf(server.port));
+    int connection = -1;
+    ASSERT_TRUE(eventually([&] { return (connection = accept(server.descriptor, nullptr, nullptr)) >= 0; }));
+    Vyx_SubscribeVideo("r", "ann", 0, 6);
+    EXPECT_TRUE(picture.sees(3, 160, 160));
+    meeting.request([] { Vyx_Leave("r"); });
+    close(connection);
+}
+
+TEST_F(Publish, ARecordingHoldsPictureAndSound) {
+    const std::string film = meeting.folder / "meeting.mp4";
+    ASSERT_EQ(meeting.bob.StartRecord("r", film, true, true), 0);
+    ASSERT_TRUE(eventually([&] { return std::filesystem::exists(film); }));
+    EXPECT_TRUE(meeting.hearsAnn() && meeting.hearsAnn() && picture.sees(10));
+    meeting.bob.StopRecord("r");
+    EXPECT_THAT(streamsOf(film), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,")));
+    EXPECT_TRUE(showsAnn(film));
+    EXPECT_TRUE(support::contains(soundOf(film), meeting.speech));
+}
+
+TEST_F(Publish, ARecordingOfSoundAloneEndsWithTheRoom) {
+    const std::string file = meeting.folder / "meeting.aac";
+    ASSERT_EQ(meeting.bob.StartRecord("r", file, true, false), 0);
+    ASSERT_TRUE(eventually([&] { return std::filesystem::exists(file); }));
+    EXPECT_TRUE(meeting.hearsAnn() && meeting.hearsAnn());
+    meeting.request([] { Vyx_Leave("r"); });
+    const uintmax_t size = std::filesystem::file_size(file);
+    EXPECT_TRUE(support::contains(soundOf(file), meeting.speech));
+    EXPECT_EQ(std::filesystem::file_size(file), size);
+}
+
+} // namespace
