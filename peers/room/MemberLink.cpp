@@ -18,8 +18,8 @@ constexpr uint32_t AskAgainForMs = 800;
 } // namespace
 
 MemberLink::MemberLink(const std::string& name, Send send)
-    : _send(std::move(send)), _up(HighestUpload, RateLimit::Counts::Arrived),
-      _down(HighestDownload, RateLimit::Counts::Sent), _session(name) {
+    : _send(std::move(send)), _up(HighestUpload),
+      _down(HighestDownload), _session(name) {
     _session.RegisterSendTransport(this);
     _session.EnableNackHistory(true);
     _session.EnableNackRequest(true);
@@ -29,7 +29,8 @@ MemberLink::MemberLink(const std::string& name, Send send)
 }
 
 int MemberLink::SendPacket(rtc::ByteSpan datagram) {
-    _down.addBytes(datagram.size());
+    if (const auto header = ParseQodHeader(datagram); header && header->type != PacketType::Padding)
+        _sentSizes[header->seq % _sentSizes.size()] = datagram.size();
     _send(datagram);
     return 0;
 }
@@ -64,11 +65,21 @@ void MemberLink::readReport(const SenderReport& report, const std::optional<Repo
     // The member's clock when our last report reached it, against ours when that was sent.
     if (block->lastSenderReport != 0)
         _down.addDelay(rtc::wrappingDistance(report.time - block->delaySinceLastSenderReport, block->lastSenderReport));
-    const int32_t expected = rtc::wrappingDistance(block->extendedHighestSeq, _lastBlock.extendedHighestSeq);
-    const int32_t lost = rtc::wrappingDistance(block->cumulativeLost, _lastBlock.cumulativeLost);
-    if (expected > 0 && lost >= 0)
-        _down.addPackets(expected, lost);
+    countArrivals(*block, _lastBlockTime == 0 ? 0 : rtc::wrappingDistance(report.time, _lastBlockTime));
     _lastBlock = *block;
+    _lastBlockTime = report.time;
+}
+
+void MemberLink::countArrivals(const ReportBlock& block, int32_t reportedMs) {
+    const uint32_t expected = block.extendedHighestSeq - _lastBlock.extendedHighestSeq;
+    const uint32_t lost = std::min(block.cumulativeLost - _lastBlock.cumulativeLost, expected);
+    if (reportedMs <= 0 || expected > _sentSizes.size())
+        return;
+    int64_t bytes = 0;
+    for (uint32_t back = 0; back < expected; ++back)
+        bytes += _sentSizes[(block.extendedHighestSeq - back) % _sentSizes.size()];
+    _down.addPackets(expected, lost);
+    _down.addBytes(bytes - bytes * lost / std::max(expected, 1U), reportedMs);
 }
 
 void MemberLink::process() {

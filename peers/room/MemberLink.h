@@ -28,6 +28,7 @@ public:
 private:
     int SendPacket(rtc::ByteSpan datagram) override;
     void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
+    void countArrivals(const rtc::qod::ReportBlock& block, int32_t reportedMs);
     void applyLimits();
 
     const Send _send;
@@ -35,6 +36,9 @@ private:
     RateLimit _down;
     uint16_t _highestSeq = 0;
     rtc::qod::ReportBlock _lastBlock;
+    uint32_t _lastBlockTime = 0;
+    /// Of the packets that we have sent, by the low bits of their numbers.
+    std::array<uint16_t, 4096> _sentSizes{};
     std::optional<uint32_t> _membersEstimate;
     rtc::qod::QodQodcImpl _session;
 };

@@ -27,6 +27,11 @@ constexpr int64_t ClimbMs = 10'000;
 
 } // namespace
 
+void RateLimit::addBytes(int64_t bytes, int64_t reportedMs) {
+    _current.bytes += bytes;
+    _current.reportedMs += reportedMs;
+}
+
 void RateLimit::addPackets(int64_t expected, int64_t lost) {
     _current.expected += expected;
     _current.lost += std::min(lost, expected);
@@ -54,10 +59,10 @@ bool RateLimit::isCongested() const {
            lossPercent() > HeavyLossPercent;
 }
 
-uint32_t RateLimit::arrivingRate(int64_t intervalMs) const {
+uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
     const Interval& last = _past.front();
-    const int64_t rate = last.bytes * 8000 / intervalMs;
-    return _counts == Counts::Sent && last.expected > 0 ? rate * (last.expected - last.lost) / last.expected : rate;
+    const int64_t arriving = last.bytes * 8000 / (last.reportedMs > 0 ? last.reportedMs : intervalMs);
+    return uint32_t(Fall * double(std::min<int64_t>(arriving, _highest)));
 }
 
 void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
@@ -67,11 +72,15 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     _past.push_front(std::exchange(_current, {}));
     _past.resize(std::min(_past.size(), KeptIntervals));
     _fresh = std::min(_fresh + 1, LossIntervals);
-    if (_fresh <= 0)
+    if (_fresh <= 0) {
+        // The fall may have been reckoned from an interval in which the link was still wide for a while.
+        if (100 * _past.front().lost > HeavyLossPercent * _past.front().expected)
+            _rate = std::clamp(belowArriving(intervalMs), Lowest, _rate);
         return;
+    }
 
     if (isCongested()) {
-        const auto fallen = uint32_t(Fall * std::min(_rate, arrivingRate(intervalMs)));
+        const uint32_t fallen = std::min(uint32_t(Fall * _rate), belowArriving(intervalMs));
         _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));
         if (_sinceFall.elapsed() > _pauseMs + ClimbMs)
             _pauseMs = ShortestPauseMs;

@@ -11,16 +11,14 @@ namespace peers {
 /// when a queue stands or much is lost, and after a pause climbs again. Light loss and single late packets don't count.
 class RateLimit {
 public:
-    /// Whether the bytes that it is told of have passed the link, or are yet to.
-    enum class Counts { Arrived, Sent };
-
-    RateLimit(uint32_t highest, Counts counts) : _highest(highest), _counts(counts), _rate(highest) {}
+    explicit RateLimit(uint32_t highest) : _highest(highest), _rate(highest) {}
 
     uint32_t rate() const { return _rate; }
     /// Over the last two seconds or so, before any repair.
     int lossPercent() const;
 
-    void addBytes(size_t bytes) { _current.bytes += bytes; }
+    /// Bytes that have arrived. Those that a report tells of come with the time that it covers.
+    void addBytes(int64_t bytes, int64_t reportedMs = 0);
     void addPackets(int64_t expected, int64_t lost);
     /// The time that a packet took, off by the constant difference between two clocks.
     void addDelay(int32_t ms);
@@ -30,6 +28,7 @@ public:
 private:
     struct Interval {
         int64_t bytes = 0;
+        int64_t reportedMs = 0;
         int64_t expected = 0;
         int64_t lost = 0;
         int delays = 0;
@@ -37,10 +36,9 @@ private:
     };
 
     bool isCongested() const;
-    uint32_t arrivingRate(int64_t intervalMs) const;
+    uint32_t belowArriving(int64_t intervalMs) const;
 
     const uint32_t _highest;
-    const Counts _counts;
     uint32_t _rate;
     Interval _current;
     /// The newest first.

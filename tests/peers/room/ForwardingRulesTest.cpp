@@ -59,7 +59,7 @@ TEST(Feed, TheDearestPictureGivesWayFirst) {
 TEST(RateLimit, OnlyAStandingQueueOrHeavyLossLowersIt) {
     rtc::DrivenClock clock;
     const auto limitAfter = [&](std::array<int, 3> delays, int lostOf100) {
-        RateLimit limit(1'000'000, RateLimit::Counts::Arrived);
+        RateLimit limit(1'000'000);
         for (int interval = 0; interval < 5; ++interval) {
             const bool troubled = interval >= 2;
             limit.addBytes(30'000);
