@@ -18,8 +18,7 @@ constexpr uint32_t AskAgainForMs = 800;
 } // namespace
 
 MemberLink::MemberLink(const std::string& name, Send send)
-    : _send(std::move(send)), _up(HighestUpload),
-      _down(HighestDownload), _session(name) {
+    : _send(std::move(send)), _up(HighestUpload), _down(HighestDownload), _session(name) {
     _session.RegisterSendTransport(this);
     _session.EnableNackHistory(true);
     _session.EnableNackRequest(true);

@@ -1,5 +1,4 @@
 // Real sound and pictures through the room server.
-#include "rtc/media/devices/video/VideoSources.h"
 #include "rtc/src/client/Vyx.h"
 #include "tests/rtc/client/app/LiveMeeting.h"
 #include "tests/support/Eventually.h"
@@ -40,25 +39,16 @@ TEST(LiveMedia, ThePictureKeepsMovingAtTenPercentLoss) {
     EXPECT_TRUE(meeting.hearsAnn());
 }
 
-/// Passes the camera's pictures on with the grain of a real sensor. The drawn portrait alone needs less than 200 kbit/s.
-struct GrainySource : qivmme::VideoSourceSink {
-    void onFrame(const qivmme::I420Frame& frame) override {
-        qivmme::I420Frame grainy = frame;
-        for (uint8_t& luma : std::span(grainy.edit().y, grainy.width() * grainy.height()))
-            luma = std::clamp(luma + int(random() % 33) - 16, 0, 255);
-        qivmme::inputFrame("grainy", grainy);
-    }
-
-    std::minstd_rand random;
-};
-
 TEST(LiveMedia, OnANarrowLinkThePictureGivesWayAndTheSoundStays) {
     LiveMeeting meeting;
     PictureCounter picture("ann");
     meeting.begin();
-    GrainySource grain;
-    const qivmme::VideoSourceSubscription camera(MdlVideoFrontCamera, grain);
-    meeting.ann->SetVideoCapture("r", "grainy");
+    // Without the grain of a real sensor, the drawn portrait needs less than 200 kbit/s.
+    const support::FilteredCamera grainy([random = std::minstd_rand()](qivmme::I420Frame& frame) mutable {
+        for (uint8_t& luma : std::span(frame.edit().y, frame.width() * frame.height()))
+            luma = std::clamp(luma + int(random() % 33) - 16, 0, 255);
+    });
+    meeting.ann->SetVideoCapture("r", grainy.Id);
     Vyx_SubscribeVideo("r", "ann", 2, 14);
     ASSERT_TRUE(picture.sees(1));
     meeting.setFaults("bob", {.down = {.rate = 200'000}});

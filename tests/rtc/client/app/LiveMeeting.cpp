@@ -31,8 +31,15 @@ bool PictureCounter::sees(int count, int minWidth, int maxWidth) {
     lock.unlock();
     return eventually([&] {
         const std::lock_guard again(_mutex);
-        return std::ranges::count_if(_widths, [&](int width) { return width >= minWidth && width <= maxWidth; }) >= count;
+        return std::ranges::count_if(_widths, [&](int width) { return width >= minWidth && width <= maxWidth; }) >=
+               count;
     });
+}
+
+void FilteredCamera::onFrame(const qivmme::I420Frame& frame) {
+    qivmme::I420Frame changed = frame;
+    _filter(changed);
+    qivmme::inputFrame(Id, changed);
 }
 
 LiveMeeting::Guest::Guest(LiveMeeting& meeting, vyx::MediaStreams& streams, const std::string& id)

@@ -3,6 +3,7 @@
 #include "peers/room/RoomServer.h"
 #include "rtc/media/devices/audio/TestSound.h"
 #include "rtc/media/devices/video/MdlVideo.h"
+#include "rtc/media/devices/video/VideoSources.h"
 #include "rtc/src/client/App.h"
 #include "rtc/src/client/ComponentStreams.h"
 #include "tests/support/TempDir.h"
@@ -25,6 +26,20 @@ private:
     std::mutex _mutex;
     std::vector<int> _widths;
     uint32_t _lastStamp = 0;
+};
+
+/// A source that has the camera's pictures, changed.
+class FilteredCamera final : qivmme::VideoSourceSink {
+public:
+    static constexpr const char* Id = "filtered";
+
+    explicit FilteredCamera(std::function<void(qivmme::I420Frame&)> filter) : _filter(std::move(filter)) {}
+
+private:
+    void onFrame(const qivmme::I420Frame& frame) override;
+
+    const std::function<void(qivmme::I420Frame&)> _filter;
+    const qivmme::VideoSourceSubscription _camera{MdlVideoFrontCamera, *this};
 };
 
 /// The room "r" in real time, on the real media components: Bob is the process's room client, and Ann a second one

@@ -4,8 +4,8 @@
 #include "rtc/src/toolbox/Text.h"
 #include "tests/rtc/client/app/LiveMeeting.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/Program.h"
 
-#include <future>
 #include <gmock/gmock.h>
 #include <netinet/in.h>
 
@@ -13,15 +13,7 @@ namespace {
 
 using namespace testing;
 using support::eventually;
-
-std::string outputOf(const std::string& command) {
-    std::string output;
-    FILE* const pipe = popen(command.c_str(), "r");
-    for (int byte = 0; (byte = fgetc(pipe)) != EOF;)
-        output += char(byte);
-    pclose(pipe);
-    return output;
-}
+using support::outputOf;
 
 /// Takes connections on a free port, and never says a word.
 struct SilentServer {
@@ -46,24 +38,31 @@ std::string urlOf(int port) {
 struct Publish : Test {
     Publish() {
         meeting.begin();
+        meeting.ann->SetVideoCapture("r", shifted.Id);
         Vyx_SubscribeVideo("r", "ann", 1, 6);
         EXPECT_TRUE(picture.sees(1));
         EXPECT_EQ(meeting.bob.SetDeliverParams("r", 0, 1), 0);
     }
 
-    /// Has ffmpeg receive so many seconds, and returns once it listens.
-    std::future<std::string> receive(int port, int seconds, const std::string& file) {
-        auto ended = std::async(std::launch::async, outputOf,
-                                rtc::formatText("timeout 100 ffmpeg -nostdin -v error -listen 1 -analyzeduration 1M -i %s "
-                                                "-t %d -c copy %s",
-                                                urlOf(port).c_str(), seconds, file.c_str()));
+    /// Pushes to ffmpeg until that has received so many seconds, and gives the address.
+    std::string pushInto(const std::string& file, int seconds) {
+        const int port = SilentServer().port;
+        const std::string url = urlOf(port);
+        support::Program ffmpeg(
+            rtc::formatText("ffmpeg -nostdin -v error -listen 1 -analyzeduration 1M -i %s -t %d -c copy %s",
+                            url.c_str(), seconds, file.c_str()));
+        // It takes one connection only, so we can't try whether it listens.
         const std::string listening = rtc::formatText("0100007F:%04X 00000000:0000 0A", port);
-        EXPECT_TRUE(eventually([&] { return support::readFile("/proc/net/tcp").find(listening) != std::string::npos; }));
-        return ended;
+        EXPECT_TRUE(
+            eventually([&] { return support::readFile("/proc/net/tcp").find(listening) != std::string::npos; }));
+        EXPECT_EQ(meeting.bob.StartPush("r", url), 0);
+        EXPECT_TRUE(eventually([&] { return ffmpeg.exitCode().has_value(); }));
+        return url;
     }
 
     static std::string streamsOf(const std::string& file) {
-        return outputOf("ffprobe -v error -show_entries stream=codec_name,width,height,sample_rate -of csv=p=0 " + file);
+        return outputOf("ffprobe -v error -show_entries stream=codec_name,width,height,sample_rate -of csv=p=0 " +
+                        file);
     }
 
     static bool showsAnn(const std::string& file) {
@@ -83,28 +82,24 @@ struct Publish : Test {
 
     support::LiveMeeting meeting;
     support::PictureCounter picture{"ann"};
+    /// A tile shows the middle square of a picture, so the stamp is moved there.
+    support::FilteredCamera shifted{[](qivmme::I420Frame& frame) { frame.paste(qivmme::I420Frame(frame), 100, 0); }};
 };
 
 TEST_F(Publish, APushArrivesWithPictureAndSoundAlsoAtASecondAddress) {
-    const int port = SilentServer().port;
     const std::string first = meeting.folder / "first.flv";
-    std::future<std::string> ended = receive(port, 3, first);
-    ASSERT_EQ(meeting.bob.StartPush("r", urlOf(port)), 0);
-    EXPECT_EQ(meeting.bob.StartPush("r", urlOf(port)), -1);
-    ended.wait();
+    const std::string url = pushInto(first, 3);
+    EXPECT_EQ(meeting.bob.StartPush("r", url), -1);
     EXPECT_THAT(streamsOf(first), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,32000")));
     EXPECT_NEAR(std::stod(outputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + first)), 3, 0.5);
     EXPECT_TRUE(showsAnn(first));
     EXPECT_TRUE(support::contains(soundOf(first), meeting.speech));
-    EXPECT_THAT(Vyx_GetActorStatistics("r", urlOf(port)), HasSubstr("Video Deliver Sending Stats:"));
+    EXPECT_THAT(Vyx_GetActorStatistics("r", url), HasSubstr("Video Deliver Sending Stats:"));
 
     // The streams run on, so the new connection must ask for their parameter sets.
     meeting.bob.StopPush("r");
     const std::string second = meeting.folder / "second.flv";
-    const int otherPort = SilentServer().port;
-    ended = receive(otherPort, 1, second);
-    meeting.bob.StartPush("r", urlOf(otherPort));
-    ended.wait();
+    pushInto(second, 1);
     EXPECT_TRUE(showsAnn(second));
     EXPECT_THAT(meeting.errors(), IsEmpty());
     EXPECT_THAT(support::readFile(meeting.folder / "vyx_0.log"), Not(HasSubstr("streamkey")));

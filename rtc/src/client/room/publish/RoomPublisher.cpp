@@ -8,7 +8,6 @@ namespace vyx {
 namespace {
 
 constexpr int64_t StepMs = 2000;
-constexpr int64_t TicksPerMs = 90;
 constexpr uint8_t NalTypeBits = 0x1F;
 constexpr uint8_t SequenceParameterSet = 7;
 
@@ -30,9 +29,6 @@ int RoomPublisher::startPush(const std::string& url) {
     if (_url || url.empty())
         return VyxFailed;
     _url = url;
-    const std::lock_guard connectionLock(_connectionMutex);
-    _timestamps = {};
-    _firstTimestamp.reset();
     return VyxOk;
 }
 
@@ -115,6 +111,7 @@ void RoomPublisher::setConnection(std::unique_ptr<RtmpSender> connection) {
     const std::lock_guard lock(_connectionMutex);
     _connection = std::move(connection);
     _hasKeyFrame = false;
+    _clock = {};
 }
 
 void RoomPublisher::openPublishChannels(bool audio, bool video) {
@@ -178,10 +175,8 @@ int RoomPublisher::sendRtmpData(bool isVideo, rtc::ByteSpan data, uint32_t times
     _hasKeyFrame |= isVideo && (data.front() & NalTypeBits) == SequenceParameterSet;
     if (isVideo && !_hasKeyFrame)
         return VyxOk;
-    const int64_t ticks = _timestamps.unwrap(timestamp);
-    _firstTimestamp = _firstTimestamp.value_or(ticks);
-    const auto relativeMs = uint32_t(std::max<int64_t>(ticks - *_firstTimestamp, 0) / TicksPerMs);
-    if (timestamp < TicksPerMs)
+    const uint32_t relativeMs = _clock.relativeMs(isVideo, timestamp, rtc::monotonicMs());
+    if (timestamp < PushClock::TicksPerMs)
         log(LogInfo, "roomId=%s, _sendRtmpDataAVC, timestampMs=%u, relativeTimestampMs=%u", _state.id().c_str(), 0,
             relativeMs);
     if (isVideo ? _connection->SendH264Data(data, relativeMs, endsFrame) : _connection->SendAACData(data, relativeMs))

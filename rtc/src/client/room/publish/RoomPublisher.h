@@ -1,8 +1,8 @@
 #pragma once
 
 #include "rtc/src/client/room/media/RoomChannels.h"
+#include "rtc/src/client/room/publish/PushClock.h"
 #include "rtc/src/client/rtmp/RtmpSender.h"
-#include "rtc/src/toolbox/Sequence.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
 namespace vyx {
@@ -75,8 +75,7 @@ private:
     std::mutex _connectionMutex;
     std::unique_ptr<RtmpSender> _connection;
     bool _hasKeyFrame = false;
-    rtc::Unwrapper<uint32_t> _timestamps;
-    std::optional<int64_t> _firstTimestamp;
+    PushClock _clock;
 };
 
 } // namespace vyx
