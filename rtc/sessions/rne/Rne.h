@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rtc/sessions/names/NetworkType.h"
+#include "rtc/src/util/Result.h"
 
 #include <functional>
 
