@@ -57,12 +57,12 @@ protected:
         return shell("ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=" + entries + " " + name);
     }
 
-    /// How many different pictures of that person ffmpeg finds in a recording, which has no other fault.
+    /// How many different pictures of that person, up to FilmFrames, ffmpeg finds in a recording without faults.
     size_t picturesIn(const std::string& name, std::string_view person, int width, int height) {
         const std::string raw = shell("ffmpeg -v error -xerror -i " + name + " -vsync 0 -f rawvideo -");
         const size_t size = width * height * 3 / 2;
         std::set<uint32_t> times;
-        for (size_t at = 0; at < raw.size(); at += size)
+        for (size_t at = 0; at < raw.size() && times.size() < FilmFrames; at += size)
             for (const auto& stamp :
                  FrameStamp::findAll(I420Frame::copyOf(rtc::asBytes(raw).subspan(at, size), width, height)))
                 if (stamp.isOf(person))
@@ -164,25 +164,25 @@ TEST_F(Files, EveryKindOfRecordingHoldsThePictures) {
         const char* streams;
     };
     const Case cases[] = {
-        {"sent.mp4", sender, &StreamFiles::FileRecSendStart, 15, 0, "h264,400,300\n"},
-        {"received.avi", receiver, &StreamFiles::FileRecRecvStart, 14, 3, "h264,400,300\npcm_s16le\n"},
-        {"captured.avi", sender, &StreamFiles::FileRecCaptStart, 11, 0, "rawvideo,400,300\n"},
+        {"sent.mp4", sender, &StreamFiles::FileRecSendStart, 15, 0, "h264,320,240\n"},
+        {"received.avi", receiver, &StreamFiles::FileRecRecvStart, 14, 3, "h264,320,240\npcm_s16le\n"},
+        {"captured.avi", sender, &StreamFiles::FileRecCaptStart, 11, 0, "rawvideo,320,240\n"},
     };
     startPair();
     for (const Case& each : cases) {
-        const StreamFiles::Recording recording{runtime.folder / each.name, each.type, 400, 300, each.audioSource};
+        const StreamFiles::Recording recording{runtime.folder / each.name, each.type, 320, 240, each.audioSource};
         ASSERT_OK(callStream(each.stream, [&](MvdStream& stream) {
                       return (stream.files().*each.start)(recording);
                   }).result());
     }
     EXPECT_TRUE(fs::exists(runtime.folder / "sent.mp4.vie"));
-    ASSERT_TRUE(sees("Ann", 30));
+    ASSERT_TRUE(sees("Ann", 20));
     ASSERT_OK(Mvd_Close(sender) | Mvd_Close(receiver));
 
     EXPECT_FALSE(fs::exists(runtime.folder / "sent.mp4.vie") || fs::exists(runtime.folder / "captured.avi.index"));
     for (const Case& each : cases) {
         EXPECT_EQ(probe(each.name, "codec_name,width,height"), each.streams);
-        EXPECT_GE(picturesIn(each.name, "Ann", 400, 300), 5u) << each.name;
+        EXPECT_GE(picturesIn(each.name, "Ann", 320, 240), 5u) << each.name;
     }
 }
 
