@@ -2,6 +2,7 @@
 // built with it, and takes that library's own hand-overs between its threads for races.
 
 extern "C" const char* __tsan_default_suppressions() {
-    return "called_from_lib:libzmq.so\n"
+    return "race:libpulse\n"
+           "called_from_lib:libzmq.so\n"
            "race:libzmq.so\n";
 }

@@ -9,7 +9,7 @@ namespace {
 constexpr int TailSamples = 200 * SamplesPerMs;
 constexpr int64_t Lead = 16 * SamplesPerMs;
 /// An echo that has moved by more has jumped, as it does when a sound server drops or adds samples.
-constexpr int64_t MayMove = SamplesPerMs / 2;
+constexpr int64_t MayMove = SamplesPerMs;
 
 constexpr int FramesBetweenSearches = 16;
 constexpr int FramesBetweenChecks = 48;
