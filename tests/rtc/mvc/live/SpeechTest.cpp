@@ -83,6 +83,23 @@ TEST_F(Speech, TheCountersAreThoseOfThePacketsOnTheWire) {
     EXPECT_EQ(totals.receivedBytes, bytes);
 }
 
+TEST_F(Speech, AKeyToneAndAnApplicationPacketReachThePeer) {
+    const auto [talker, listener] = connect("PCMU");
+    Mvc_SetRec(talker, false);
+    const auto signal = [](rtc::mvc::MvcwStrm& stream) {
+        return stream.media.DtmfSend(5, 1000, true) | stream.network.RtcpAppSend(3, 0x50494e47, rtc::Bytes{1, 2, 3, 4});
+    };
+    ASSERT_EQ(rtc::mvc::enter().run(rtc::mvc::onStream(talker, signal)).result(), ZOS_OK);
+
+    listenFor(15);
+    const support::Sound heard = listenFor(10);
+    EXPECT_GT(support::shareAt(heard, 770), 0.2);
+    EXPECT_GT(support::shareAt(heard, 1336), 0.2);
+    const MvcEvnt packet{
+        .id = MVC_EVNT_RTCP_APP, .streamId = listener, .subtype = 3, .name = 0x50494e47, .data = {1, 2, 3, 4}};
+    EXPECT_TRUE(runUntil([&] { return std::ranges::count(events, packet) == 1; }));
+}
+
 TEST_F(Speech, WithSrtpOnlyTheRightKeyHears) {
     const rtc::SrtpPolicy right{.key = rtc::Bytes(30, 1)};
     const auto [talker, listener] = connect("PCMU", true);
