@@ -1,21 +1,10 @@
 #include "rtc/src/base64/Base64.h"
-#include "rtc/src/util/Inet.h"
 #include "tests/rtc/mvc/live/LiveVoice.h"
+#include "tests/support/Program.h"
 
 #include <future>
-#include <random>
 
 namespace {
-
-/// An even port that is free along with the next, below those that the system hands out.
-uint16_t freePortPair() {
-    std::random_device random;
-    for (;;) {
-        const auto port = uint16_t(10000 + random() % 10000 * 2);
-        if (Zos_InetUdpPortIsFree(port) && Zos_InetUdpPortIsFree(port + 1))
-            return port;
-    }
-}
 
 /// A PCMU stream with sockets of its own, and ffmpeg at the other end. The parameter is the length of the RTP tag.
 class FfmpegSrtp : public LiveVoice, public testing::WithParamInterface<int> {
@@ -32,13 +21,13 @@ protected:
         Mvcw_SrtpEnableSend(id, true);
     }
 
-    static int ffmpeg(const std::string& arguments) {
-        return std::system(("timeout 100 ffmpeg -nostdin -v fatal " + arguments).c_str());
+    static void ffmpeg(const std::string& arguments) {
+        support::outputOf("timeout 100 ffmpeg -nostdin -v fatal " + arguments);
     }
 
     const std::string key = "a master key here, and a salt.";
     const std::string suite = "AES_CM_128_HMAC_SHA1_" + std::to_string(GetParam() * 8);
-    const uint16_t ownPort = freePortPair();
+    const uint16_t ownPort = support::freeUdpPortPair();
     MVC_STREAM_ID id = MVC_STREAM_NONE;
 };
 
@@ -50,19 +39,18 @@ TEST_P(FfmpegSrtp, WeHearIt) {
     Mvc_SetPlay(id, true);
     // Under that name ffmpeg gives RTCP its full tag also when RTP has the short one.
     const std::string itsSuite = GetParam() == 4 ? "SRTP_AES128_CM_HMAC_SHA1_32" : suite;
-    auto sent =
-        std::async(std::launch::async, ffmpeg,
-                   "-re -i " + wav + " -af aresample=8000,asetnsamples=160 -c:a pcm_mulaw -f rtp -srtp_out_suite " +
-                       itsSuite + " -srtp_out_params " + rtc::encodeBase64(key) +
-                       " srtp://127.0.0.1:" + std::to_string(ownPort) + " >/dev/null");
+    auto sent = std::async(
+        std::launch::async, ffmpeg,
+        "-re -i " + wav + " -af aresample=8000,asetnsamples=160 -c:a pcm_mulaw -f rtp -srtp_out_suite " + itsSuite +
+            " -srtp_out_params " + rtc::encodeBase64(key) + " srtp://127.0.0.1:" + std::to_string(ownPort));
 
     EXPECT_TRUE(hears(far));
-    EXPECT_EQ(sent.get(), 0);
+    sent.get();
     EXPECT_FALSE(runtime.logged("Decrypt stream")) << "neither RTP nor its sender reports were refused";
 }
 
 TEST_P(FfmpegSrtp, ItHearsUs) {
-    const uint16_t port = freePortPair();
+    const uint16_t port = support::freeUdpPortPair();
     const std::string sdp = runtime.folder / "call.sdp";
     const std::string wav = runtime.folder / "heard.wav";
     support::writeFile(sdp, "v=0\nc=IN IP4 127.0.0.1\nm=audio " + std::to_string(port) + " RTP/SAVP 0\na=crypto:1 " +
@@ -70,7 +58,7 @@ TEST_P(FfmpegSrtp, ItHearsUs) {
     Mvc_SetRmtAddr(id, "127.0.0.1", port);
     Mvc_SetSend(id, true);
 
-    ASSERT_EQ(ffmpeg("-protocol_whitelist file,udp,rtp -localaddr 127.0.0.1 -i " + sdp + " -t 3 -ar 16000 " + wav), 0);
+    ffmpeg("-protocol_whitelist file,udp,rtp -localaddr 127.0.0.1 -i " + sdp + " -t 3 -ar 16000 " + wav);
     EXPECT_TRUE(support::contains(support::readWav(wav), speech));
 }
 

@@ -1,5 +1,6 @@
 #include "rtc/mvc/MvcwModule.h"
 #include "tests/rtc/mvc/live/LiveVoice.h"
+#include "tests/support/Program.h"
 
 namespace {
 
@@ -10,7 +11,7 @@ protected:
     /// What ffmpeg hears in a file.
     support::Sound decoded(const std::string& path) const {
         const std::string output = runtime.folder / "decoded.wav";
-        EXPECT_EQ(std::system(("ffmpeg -v error -y -i " + path + " -ar 16000 " + output).c_str()), 0);
+        support::outputOf("ffmpeg -v error -y -i " + path + " -ar 16000 " + output);
         return support::readWav(output);
     }
 

@@ -91,10 +91,15 @@ TEST_F(Speech, AKeyToneAndAnApplicationPacketReachThePeer) {
     };
     ASSERT_EQ(rtc::mvc::enter().run(rtc::mvc::onStream(talker, signal)).result(), ZOS_OK);
 
-    listenFor(15);
-    const support::Sound heard = listenFor(10);
-    EXPECT_GT(support::shareAt(heard, 770), 0.2);
-    EXPECT_GT(support::shareAt(heard, 1336), 0.2);
+    // In short pieces, since the jitter buffer may stretch the sound and so shift its phase.
+    const support::Sound heard = listenFor(50);
+    constexpr size_t Piece = 640;
+    int piecesOfTheKey = 0;
+    for (size_t at = 0; at + Piece <= heard.size(); at += Piece) {
+        const auto piece = support::SoundSpan(heard).subspan(at, Piece);
+        piecesOfTheKey += support::shareAt(piece, 770) > 0.3 && support::shareAt(piece, 1336) > 0.3;
+    }
+    EXPECT_GE(piecesOfTheKey, 5);
     const MvcEvnt packet{
         .id = MVC_EVNT_RTCP_APP, .streamId = listener, .subtype = 3, .name = 0x50494e47, .data = {1, 2, 3, 4}};
     EXPECT_TRUE(runUntil([&] { return std::ranges::count(events, packet) == 1; }));
