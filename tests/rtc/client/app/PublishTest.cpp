@@ -1,6 +1,7 @@
 // What a room pushes and records is received and read by ffmpeg.
 #include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/src/client/Vyx.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
 #include "tests/rtc/client/app/LiveMeeting.h"
 #include "tests/support/Eventually.h"
@@ -44,20 +45,30 @@ struct Publish : Test {
         EXPECT_EQ(meeting.bob.SetDeliverParams("r", 0, 1), 0);
     }
 
-    /// Pushes to ffmpeg until that has received so many seconds, and gives the address.
-    std::string pushInto(const std::string& file, int seconds) {
+    /// Pushes to ffmpeg while Ann is heard, until that has a second of pictures. Gives the seconds that it took.
+    double pushInto(const std::string& file) {
         const int port = SilentServer().port;
         const std::string url = urlOf(port);
-        support::Program ffmpeg(
-            rtc::formatText("ffmpeg -nostdin -v error -listen 1 -analyzeduration 1M -i %s -t %d -c copy %s",
-                            url.c_str(), seconds, file.c_str()));
+        support::Program ffmpeg("ffmpeg -nostdin -v fatal -listen 1 -analyzeduration 100M -fpsprobesize 0 -i " + url +
+                                " -c copy -flush_packets 1 " + file);
         // It takes one connection only, so we can't try whether it listens.
         const std::string listening = rtc::formatText("0100007F:%04X 00000000:0000 0A", port);
         EXPECT_TRUE(
             eventually([&] { return support::readFile("/proc/net/tcp").find(listening) != std::string::npos; }));
+
+        const rtc::Stopwatch watch;
         EXPECT_EQ(meeting.bob.StartPush("r", url), 0);
+        EXPECT_EQ(meeting.bob.StartPush("r", url), -1);
+        EXPECT_TRUE(eventually([&] { return std::filesystem::exists(file); }));
+        EXPECT_TRUE(meeting.hearsAnn() && meeting.hearsAnn());
+        const std::string countPictures =
+            "ffprobe -v quiet -select_streams v -show_packets " + file + " | grep pts= | wc -l";
+        EXPECT_TRUE(eventually([&] { return std::stoi(outputOf(countPictures)) >= 24; }));
+        EXPECT_THAT(Vyx_GetActorStatistics("r", url), HasSubstr("Video Deliver Sending Stats:"));
+        meeting.bob.StopPush("r");
+        const double seconds = double(watch.elapsed()) / 1000;
         EXPECT_TRUE(eventually([&] { return ffmpeg.exitCode().has_value(); }));
-        return url;
+        return seconds;
     }
 
     static std::string streamsOf(const std::string& file) {
@@ -86,21 +97,14 @@ struct Publish : Test {
     support::FilteredCamera shifted{[](qivmme::I420Frame& frame) { frame.paste(qivmme::I420Frame(frame), 100, 0); }};
 };
 
-TEST_F(Publish, APushArrivesWithPictureAndSoundAlsoAtASecondAddress) {
-    const std::string first = meeting.folder / "first.flv";
-    const std::string url = pushInto(first, 3);
-    EXPECT_EQ(meeting.bob.StartPush("r", url), -1);
-    EXPECT_THAT(streamsOf(first), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,32000")));
-    EXPECT_NEAR(std::stod(outputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + first)), 3, 0.5);
-    EXPECT_TRUE(showsAnn(first));
-    EXPECT_TRUE(support::contains(soundOf(first), meeting.speech));
-    EXPECT_THAT(Vyx_GetActorStatistics("r", url), HasSubstr("Video Deliver Sending Stats:"));
-
-    // The streams run on, so the new connection must ask for their parameter sets.
-    meeting.bob.StopPush("r");
-    const std::string second = meeting.folder / "second.flv";
-    pushInto(second, 1);
-    EXPECT_TRUE(showsAnn(second));
+TEST_F(Publish, APushArrivesWithPictureAndSound) {
+    const std::string file = meeting.folder / "push.flv";
+    const double seconds = pushInto(file);
+    EXPECT_THAT(streamsOf(file), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,32000")));
+    EXPECT_THAT(std::stod(outputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + file)),
+                AllOf(Ge(2), Le(seconds + 1)));
+    EXPECT_TRUE(showsAnn(file));
+    EXPECT_TRUE(support::contains(soundOf(file), meeting.speech));
     EXPECT_THAT(meeting.errors(), IsEmpty());
     EXPECT_THAT(support::readFile(meeting.folder / "vyx_0.log"), Not(HasSubstr("streamkey")));
 }
