@@ -21,7 +21,7 @@ void ActivityHeadView::setActivity(const Activity& activity) {
     _backdrop->setImage(imgWithBlur(imageNamed("test_2")));
     _iconImageView->setImageWithUrl(activity.photoUrl(), "Icon_Crowdfunding", [this](const QImage& picture) {
         if (!picture.isNull())
-            _backdrop->setImage(imgWithBlur(picture));
+            _backdrop->setImage(imgWithBlur(resizeWithinWidth(picture, 80)));
     });
 }
 

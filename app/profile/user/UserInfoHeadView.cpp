@@ -18,9 +18,11 @@ void UserInfoHeadView::setUser(const User& user) {
     _rightTitleLabel->setText(isHost ? "粉丝" : "评价");
     _rightNumberLabel->setText(numberText(isHost ? user.fansQty() : user.commentQty()));
 
-    // Darkened, so that the white texts stand out from any avatar.
+    // Made small first, so that the blur is the same for a photo of any size; darkened, so that the white texts stand
+    // out from any avatar.
     const auto showBlurred = [this] {
-        bgImageView->setImage(imgBluredWithRadius(_iconImageView->image(), 10, QColor(0, 20, 45, 140), 1));
+        bgImageView->setImage(
+            imgBluredWithRadius(resizeWithinWidth(_iconImageView->image(), 80), 10, QColor(0, 20, 45, 140), 1));
     };
     _iconImageView->setImageWithUrl(user.avatar(), "item_topic_default", showBlurred);
     showBlurred();

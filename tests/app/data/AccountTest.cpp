@@ -1,7 +1,10 @@
 #include "app/base/UserDefaults.h"
+#include "app/data/Affix.h"
 #include "app/data/StoredLogin.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "tests/app/data/DataTest.h"
+
+#include <QImage>
 
 namespace mirovo {
 namespace {
@@ -17,6 +20,23 @@ struct AccountWay : DataTest {
         return center.loginUser()->userInfo();
     }
 };
+
+TEST_F(AccountWay, AnAnswerWithoutATokenOrAProfileIsNoLogin) {
+    service.misbehave("api/user/login", peers::Fault::payload({{"user_id", "7"}}).once());
+    EXPECT_EQ(errorOf(guestLogin()), Error::serverFault());
+    EXPECT_FALSE(center.loginUser());
+
+    valueOf(guestLogin());
+    service.misbehave("api/user/user_info", peers::Fault::answer({.body = R"({"RESPONSE_STATUS":100})"}));
+    EXPECT_EQ(errorOf(restart()), Error::serverFault());
+    EXPECT_THAT(logins.values, ElementsAre(true));
+}
+
+TEST_F(AccountWay, APictureThatCannotBeEncodedIsNotUploaded) {
+    valueOf(guestLogin());
+    EXPECT_EQ(errorOf(Affix::uploadImage({}, UploadType::Avatar)), XKNetworkManager::makeInvalidParameterError());
+    EXPECT_EQ(errorOf(Affix::uploadImages({QImage()})), XKNetworkManager::makeInvalidParameterError());
+}
 
 TEST_F(AccountWay, FromRegistrationToLogout) {
     const QString phone = "13912345678";
