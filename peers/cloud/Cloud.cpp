@@ -80,6 +80,7 @@ void Cloud::openRouters(int count) {
     addObject("#Session", makeClientSession(_state));
     addObject("#AccountEntry", makeAccountEntry(_state));
     addObject("#User", makeUser(_state));
+    addObject("#Group", makeGroup(_state));
     addObject("#Message", makeMessage(_state));
 }
 

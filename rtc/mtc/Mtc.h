@@ -9,5 +9,6 @@
 #include "rtc/mtc/MtcLogin.h"
 #include "rtc/mtc/MtcLoginManager.h"
 #include "rtc/mtc/MtcPushManager.h"
+#include "rtc/mtc/MtcServices.h"
 #include "rtc/mtc/MtcUser.h"
 #include "rtc/src/notify/NotificationCenter.h"

@@ -16,6 +16,7 @@ Server makeAccountEntry(const Handle<CloudState>& state);
 /// These two don't change an account's identities.
 Server makeUserEntry(const Handle<CloudState>& state);
 Server makeUser(const Handle<CloudState>& state);
+Server makeGroup(const Handle<CloudState>& state);
 Server makeMessage(const Handle<CloudState>& state);
 
 /// The code that an app's own server would make of the account's nonce; empty for another nonce.

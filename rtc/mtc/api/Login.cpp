@@ -5,10 +5,12 @@
 #include "rtc/mtc/api/Environment.h"
 #include "rtc/mtc/api/MtcClient.h"
 #include "rtc/mtc/features/AccountCreation.h"
+#include "rtc/mtc/features/LogArchive.h"
 #include "rtc/mtc/features/SignIn.h"
 #include "rtc/sessions/msf/MsfLog.h"
 #include "rtc/sessions/profiles/Msp.h"
 #include "rtc/sessions/rsd/MainThread.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 
 namespace rtc::mtc {
 namespace {
@@ -99,6 +101,10 @@ void Login::onNotification(const Notification& notification) {
         finish({MtcDidLogoutNotification, cookie, info});
     } else if (name == MtcCliServerLogoutedNotification) {
         finish({MtcLogoutedNotification, cookie, info});
+    } else if (name == MtcDiagRequestReceivedNotification) {
+        printToConsole("DiagRequestReceived: " + info.print());
+        if (wallMs() / 1000 < info[MtcDiagExpiresTimeKey].asInt())
+            Mtc_AcvCommitLogs();
     } else {
         NotificationCenter::shared().post(notification);
     }

@@ -7,6 +7,7 @@
 #include "rtc/mtc/api/Environment.h"
 #include "rtc/mtc/api/Login.h"
 #include "rtc/mtc/api/MtcClient.h"
+#include "rtc/mtc/features/LogArchive.h"
 #include "rtc/mvc/MvcModule.h"
 #include "rtc/mvd/MvdModule.h"
 #include "rtc/sessions/msf/MsfLog.h"
@@ -120,6 +121,7 @@ void Mtc_Destroy() {
     if (!std::exchange(env.isInitialised, false))
         return;
     env.reachability.reset();
+    Mtc_AcvDestroy();
     Mtc_CliClose();
     env.login.reset();
     if (std::exchange(env.isMediaStarted, false))

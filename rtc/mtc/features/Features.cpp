@@ -1,6 +1,8 @@
 #include "rtc/mtc/features/Features.h"
 
+#include "rtc/mtc/features/InstantMessages.h"
 #include "rtc/mtc/features/RelationNotices.h"
+#include "rtc/mtc/features/ServiceNotices.h"
 #include "rtc/sessions/mnf/Mnf.h"
 #include "rtc/sessions/rme/Rme.h"
 #include "rtc/sessions/rse/Rse.h"
@@ -23,6 +25,9 @@ constexpr Feature Features[] = {
     {FeatureSpan::Enablers, Mnf_CompStart, [] { Mnf_CompStop(); }},
     {FeatureSpan::Enablers, Rse_EnbStart, Rse_EnbStop},
     {FeatureSpan::Enablers, Rme_EnbStart, Rme_EnbStop},
+    {FeatureSpan::Login, Mtc_DiagInit, Mtc_DiagDestroy},
+    {FeatureSpan::Login, Mtc_ImInit, Mtc_ImDestroy},
+    {FeatureSpan::Login, Mtc_DsrInit, Mtc_DsrDestroy},
     {FeatureSpan::Login, Mtc_UeRelationPreemptInit, Mtc_UeRelationPreemptDestroy},
 };
 

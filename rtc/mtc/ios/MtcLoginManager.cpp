@@ -1,6 +1,7 @@
 #include "rtc/mtc/MtcLoginManager.h"
 
 #include "rtc/mtc/MtcLogin.h"
+#include "rtc/mtc/MtcServices.h"
 #include "rtc/mtc/MtcUser.h"
 #include "rtc/mtc/api/Environment.h"
 #include "rtc/src/notify/NotificationCenter.h"
@@ -124,6 +125,10 @@ void MtcLoginManager::Set(std::weak_ptr<MtcLoginDelegate> delegate) {
 
 void MtcLoginManager::EnableAutoLogin(bool enabled) {
     manager().autoLogin = enabled;
+}
+
+int MtcLoginManager::QueryLoginInfo(const std::string& userName) {
+    return Mtc_BuddyQueryLoginProperties(0, Mtc_UserFormUri(MTC_USER_ID_USERNAME, userName).value_or(""));
 }
 
 int MtcLoginManager::Login(const std::optional<std::string>& userName, const std::string& password,

@@ -31,19 +31,20 @@ private:
 
 class Receiver final : public Client::MessageReceiver {
 public:
-    Receiver(std::weak_ptr<void> owner, MessageSubscription::Handler handler)
-        : _owner(std::move(owner)), _handler(std::move(handler)) {}
+    Receiver(std::weak_ptr<void> owner, MessageSubscription::Handler online, MessageSubscription::Handler offline)
+        : _owner(std::move(owner)), _online(std::move(online)), _offline(std::move(offline)) {}
 
     void onOnlineMessage(const String&, const StrStrMap& params, const Stream& data) override {
-        performOnMain(_owner, [handler = _handler, params, data] { handler(params, data); });
+        performOnMain(_owner, [handler = _online, params, data] { handler(params, data); });
     }
-    void onOfflineMessage(const String& name, const StrStrMap& params, const Stream& data) override {
-        onOnlineMessage(name, params, data);
+    void onOfflineMessage(const String&, const StrStrMap& params, const Stream& data) override {
+        performOnMain(_owner, [handler = _offline, params, data] { handler(params, data); });
     }
 
 private:
     const std::weak_ptr<void> _owner;
-    const MessageSubscription::Handler _handler;
+    const MessageSubscription::Handler _online;
+    const MessageSubscription::Handler _offline;
 };
 
 } // namespace
@@ -60,9 +61,10 @@ Handle<Common::AgentAsync> completion(std::weak_ptr<void> owner, std::shared_ptr
     return Common::makeHandle<Completion>(std::move(owner), std::move(agent), std::move(onResult));
 }
 
-MessageSubscription::MessageSubscription(const char* name, Handler handler) : _name(name) {
+MessageSubscription::MessageSubscription(const char* name, Handler handler, Handler offlineHandler) : _name(name) {
     const Handle<Client::Client> client = Arc_AcRetainClient();
-    if (client && client->addMessageReceiver(name, Common::makeHandle<Receiver>(_lifetime, std::move(handler))))
+    if (client && client->addMessageReceiver(name, Common::makeHandle<Receiver>(
+                                                       _lifetime, handler, offlineHandler ? offlineHandler : handler)))
         _client = client;
 }
 

@@ -20,12 +20,13 @@ using Reply = Common::Handle<Common::IputStream>;
 Common::Handle<Common::AgentAsync> completion(std::weak_ptr<void> owner, std::shared_ptr<const void> agent,
                                               std::function<void(int result, const Reply& reply)> onResult);
 
-/// Receives the client's messages of one name, online and offline ones alike, for as long as it lives.
+/// Receives the client's messages of one name for as long as it lives. Offline ones go to `handler` too, unless
+/// they have one of their own.
 class MessageSubscription {
 public:
     using Handler = std::function<void(const Common::StrStrMap& params, const Common::Stream& data)>;
 
-    MessageSubscription(const char* name, Handler handler);
+    MessageSubscription(const char* name, Handler handler, Handler offlineHandler = {});
     ~MessageSubscription();
     MessageSubscription(const MessageSubscription&) = delete;
     MessageSubscription& operator=(const MessageSubscription&) = delete;

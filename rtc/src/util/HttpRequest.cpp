@@ -1,5 +1,6 @@
 #include "rtc/src/util/HttpRequest.h"
 
+#include "rtc/src/toolbox/Setting.h"
 #include "rtc/src/util/Files.h"
 
 #include <curl/curl.h>
@@ -78,6 +79,8 @@ int HttpRequest::send(const std::stop_token& stop) const {
     CURL* curl = easy.get();
     curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
     curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
+    if (const std::string authorities = setting("rtc.ca_file"); !authorities.empty())
+        curl_easy_setopt(curl, CURLOPT_CAINFO, authorities.c_str());
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);

@@ -7,7 +7,8 @@
 
 namespace rtc {
 
-/// An HTTP or HTTPS request of which only the status matters. Certificates are checked, redirects are not followed.
+/// An HTTP or HTTPS request of which only the status matters. Redirects are not followed. Certificates are checked,
+/// against the file of the setting "rtc.ca_file" if there is one.
 struct HttpRequest {
     /// The status of a request that got no whole answer: no connection, a bad certificate, a file that can't be read,
     /// a line end in a header, a server that stays silent for a minute.

@@ -1,6 +1,7 @@
 #include "rtc/src/util/HttpRequest.h"
 
 #include "tests/rtc/util/LoopbackServer.h"
+#include "tests/rtc/util/SecureServer.h"
 #include "tests/support/TempDir.h"
 
 #include <future>
@@ -62,17 +63,8 @@ TEST_F(HttpRequest, WhatCannotBeSentAsAskedIsNotSent) {
 }
 
 TEST_F(HttpRequest, ACertificateThatNobodyVouchesForIsRefused) {
-    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_EC_gen("P-256"), &EVP_PKEY_free);
-    const std::unique_ptr<X509, decltype(&X509_free)> certificate(X509_new(), &X509_free);
-    X509_NAME* name = X509_get_subject_name(certificate.get());
-    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const uint8_t*>("127.0.0.1"), -1, -1, 0);
-    X509_set_issuer_name(certificate.get(), name);
-    X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -3600);
-    X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
-    X509_set_pubkey(certificate.get(), key.get());
-    X509_sign(certificate.get(), key.get(), EVP_sha256());
-    httplib::SSLServer secure(certificate.get(), key.get());
-    const support::LoopbackServer serving(secure);
+    support::SecureServer secure;
+    const support::LoopbackServer serving(secure.server());
 
     httplib::Client trusting(serving.url("https"));
     trusting.enable_server_certificate_verification(false);

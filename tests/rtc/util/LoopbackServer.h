@@ -17,6 +17,7 @@ public:
     }
     ~LoopbackServer() { _server.stop(); }
 
+    int port() const { return _port; }
     std::string url(const std::string& scheme = "http") const {
         return scheme + "://127.0.0.1:" + std::to_string(_port);
     }
