@@ -1,5 +1,6 @@
 #include "rtc/media/audio/codecs/Waveform.h"
 
+#include "rtc/media/audio/codecs/PitchRepeater.h"
 #include "rtc/media/sound/Resampler.h"
 
 #include <spandsp.h>
@@ -38,8 +39,7 @@ private:
 
 class WaveformDecoder : public Decoder {
 public:
-    WaveformDecoder(int sampleRate, int bitRate)
-        : _sampleRate(sampleRate), _bitRate(bitRate), _resampler(sampleRate, SampleRate) {}
+    WaveformDecoder(int sampleRate, int bitRate) : _bitRate(bitRate), _resampler(sampleRate, SampleRate) {}
 
     int duration(rtc::ByteSpan payload) const override {
         const int64_t samples = std::ssize(payload) * 8 * SampleRate / _bitRate;
@@ -47,25 +47,20 @@ public:
     }
 
     void decode(rtc::ByteSpan payload, Samples& to) override {
-        Samples sound = expand(payload);
-        plc_rx(&_concealer, sound.data(), int(sound.size()));
-        append(to, _resampler.convert(sound));
+        Samples sound = _resampler.convert(expand(payload));
+        _concealer.pass(sound);
+        append(to, sound);
     }
 
-    void conceal(Samples& to) override {
-        Samples sound(static_cast<size_t>(_sampleRate * FrameMs / 1000));
-        plc_fillin(&_concealer, sound.data(), int(sound.size()));
-        append(to, _resampler.convert(sound));
-    }
+    void conceal(Samples& to) override { _concealer.conceal(grow(to, FrameSamples)); }
 
 private:
     /// At the codec's own rate.
     virtual Samples expand(rtc::ByteSpan payload) = 0;
 
-    int _sampleRate;
     int _bitRate;
     Resampler _resampler;
-    plc_state_t _concealer{};
+    PitchRepeater _concealer;
 };
 
 class SampleDecoder final : public WaveformDecoder {

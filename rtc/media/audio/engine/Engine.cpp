@@ -66,7 +66,7 @@ void Engine::takeIn(TappedFrames& tapped) {
     for (int frames = microphone ? microphone->framesDue() : 1; frames > 0; --frames) {
         const std::optional<Frame> frame = microphone ? std::optional(microphone->capture()) : std::nullopt;
         const std::lock_guard lock(_mutex);
-        _mixer->processor().standInForSystem(devices.cancelsEcho, devices.controlsGain);
+        _mixer->processor().setDeviceWishes(devices.cancelsEcho, devices.controlsGain);
         _mixer->capture(frame, nowMs, tapped);
     }
     if (microphone && microphone->takeFailure())

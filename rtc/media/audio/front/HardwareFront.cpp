@@ -41,12 +41,10 @@ public:
     }
 
     int EnableBuiltInAEC(bool on) override {
-        _devices.cancelsEcho = on;
-        return 0;
+        return _engine.withMixer([&](Mixer& mixer) { mixer.processor().settings().builtInEchoCanceller = on; });
     }
     int SetAGC(bool on) override {
-        _devices.controlsGain = on;
-        return 0;
+        return _engine.withMixer([&](Mixer& mixer) { mixer.processor().settings().builtInGainControl = on; });
     }
 
     int SetLoudspeakerStatus(bool on) override { return _engine.answer(unless(on, NotSupported)); }

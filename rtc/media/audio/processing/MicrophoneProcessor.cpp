@@ -2,9 +2,9 @@
 
 namespace qivmme::audio {
 
-void MicrophoneProcessor::standInForSystem(bool cancelsEcho, bool controlsGain) {
-    _systemCancelsEcho = cancelsEcho;
-    _systemControlsGain = controlsGain;
+void MicrophoneProcessor::setDeviceWishes(bool cancelsEcho, bool controlsGain) {
+    _deviceCancelsEcho = cancelsEcho;
+    _deviceControlsGain = controlsGain;
 }
 
 void MicrophoneProcessor::addPlayed(const Frame& frame) {
@@ -14,7 +14,7 @@ void MicrophoneProcessor::addPlayed(const Frame& frame) {
 
 void MicrophoneProcessor::cancelEcho(Frame& frame) {
     constexpr float DbPerSuppressionStep = -12;
-    if (!_settings.cancelsEcho && !_systemCancelsEcho) {
+    if (!_settings.cancelsEcho && !_settings.builtInEchoCanceller && !_deviceCancelsEcho) {
         forgetEcho();
         return;
     }
@@ -27,7 +27,7 @@ void MicrophoneProcessor::cancelEcho(Frame& frame) {
 
 void MicrophoneProcessor::enhance(Frame& frame) {
     EnhancerSettings settings = _settings.enhancer;
-    if (_systemControlsGain && !settings.controlsGain)
+    if ((_settings.builtInGainControl || _deviceControlsGain) && !settings.controlsGain)
         settings.setGainControl(true, AgcMode::Digital);
     _enhancer.process(frame, settings, _canceller ? _canceller->filter() : nullptr);
 }

@@ -10,14 +10,17 @@ class MicrophoneProcessor {
 public:
     struct Settings {
         bool cancelsEcho = false;
+        /// What the engine's user has asked of the system, which has none of it.
+        bool builtInEchoCanceller = false;
+        bool builtInGainControl = false;
         int initialSuppression = 1;
         int assumedDelayMs = 0;
         EnhancerSettings enhancer;
     };
 
     Settings& settings() { return _settings; }
-    /// What has been asked of the system runs as well.
-    void standInForSystem(bool cancelsEcho, bool controlsGain);
+    /// What the host has asked for when it started the microphone runs as well.
+    void setDeviceWishes(bool cancelsEcho, bool controlsGain);
 
     void addPlayed(const Frame& frame);
     void cancelEcho(Frame& frame);
@@ -29,8 +32,8 @@ public:
 
 private:
     Settings _settings;
-    bool _systemCancelsEcho = false;
-    bool _systemControlsGain = false;
+    bool _deviceCancelsEcho = false;
+    bool _deviceControlsGain = false;
     std::optional<EchoCanceller> _canceller;
     SpeechEnhancer _enhancer;
 };
