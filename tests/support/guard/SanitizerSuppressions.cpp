@@ -6,10 +6,3 @@ extern "C" const char* __tsan_default_suppressions() {
            "called_from_lib:libzmq.so\n"
            "race:libzmq.so\n";
 }
-
-// spandsp's loss concealment shifts its own history towards the front with memcpy, so the two ranges overlap when it is
-// given fewer than 140 samples. The C library copies that correctly.
-extern "C" const char* __asan_default_suppressions() {
-    return "interceptor_via_fun:plc_fillin\n"
-           "interceptor_via_fun:plc_rx\n";
-}

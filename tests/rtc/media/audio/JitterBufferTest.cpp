@@ -89,6 +89,12 @@ TEST_F(Jitter, LossAloneAddsNoDelay) {
     EXPECT_EQ(lagOf(played, talk), 0);
 }
 
+TEST_F(Jitter, AVoicedSoundGoesOnThroughALoss) {
+    int packets = 0;
+    const Sound played = run(tone(130, 1), [&] { return ++packets % 5 == 0 ? std::nullopt : atOnce(); });
+    EXPECT_GT(shareAt(played, 130), 0.98);
+}
+
 TEST_F(Jitter, CatchesUpAfterTheNetworkHasStalled) {
     const Sound talk = speech(6);
     run(talk, atOnce);

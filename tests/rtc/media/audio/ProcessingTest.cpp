@@ -69,7 +69,8 @@ protected:
 TEST_F(Processing, TheSystemsEchoCancellerIsTheEngines) {
     const Sound played = speech(7);
     const Sound heard = EchoRoom{}.echoOf(played);
-    ASSERT_EQ(Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, true, false), 0);
+    ASSERT_EQ(engine().hardware().EnableBuiltInAEC(true), 0);
+    ASSERT_EQ(Mdl_AudioInputStart(MdlAudioRemoteIo, 0, 0, false, false), 0) << "which must not switch it off";
     const auto feed = engine().externalMedia().OpenPlayoutFeed(AllChannels, audio::SampleRate);
     Sound left;
     for (int second = 0; second < 7; ++second) {
