@@ -5,6 +5,7 @@
 #include "rtc/src/util/Files.h"
 #include "rtc/src/zos/Slots.h"
 
+#include <future>
 #include <mutex>
 
 using rtc::mmeLog;
@@ -14,9 +15,14 @@ namespace {
 constexpr uint32_t MmeSlot = 80;
 
 /// Exists from the start to the stop.
-struct MME_ENV {
-    rtc::SrtpLibrary srtp;
-};
+struct MME_ENV {};
+
+/// The library's start and its self-tests take longer than all the rest of an app's launch, so they run beside it; a
+/// session that comes too early waits. Being static, this also makes the process's exit wait.
+std::future<std::unique_ptr<rtc::SrtpLibrary>>& srtpLibrary() {
+    static std::future<std::unique_ptr<rtc::SrtpLibrary>> library;
+    return library;
+}
 
 /// Keeps a start and a stop from working on the file at the same time.
 struct StartAndStop : std::mutex {};
@@ -36,6 +42,7 @@ int Mme_Start() {
             Zos_LogError("mme attach environment.");
             return ZOS_FAILED;
         }
+        srtpLibrary() = std::async(std::launch::async, [] { return std::make_unique<rtc::SrtpLibrary>(); });
         if (const std::string path = provisionFile(); Mme_ProvisionLoad(path) != ZOS_OK)
             mmeLog.error("mme load provision %s.", path.c_str());
     }
@@ -51,6 +58,7 @@ void Mme_Stop() {
     if (const std::string path = provisionFile(); Mme_ProvisionSave(path) != ZOS_OK)
         mmeLog.error("mme save provision %s.", path.c_str());
     Mme_ProvisionFree();
+    srtpLibrary() = {};
     Zos_SysEnvDetach(MmeSlot);
 }
 

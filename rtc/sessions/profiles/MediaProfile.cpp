@@ -96,6 +96,9 @@ std::vector<std::string> fillSlots(const std::map<std::string, CodecSlot*>& slot
 
 void validateAudioDevice(std::string& stored, int (*count)(uint32_t&), int (*enumerate)(uint32_t, std::string&),
                          int (*current)(std::string&)) {
+    // That one is always listed, and each look at the list opens the sound system, which would hold up the login.
+    if (stored == DefaultDevice)
+        return;
     uint32_t devices = 0;
     count(devices);
     std::string name;

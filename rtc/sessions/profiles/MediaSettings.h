@@ -8,6 +8,8 @@
 // configuration and from the engines. Bit rates are in bit/s and times in ms.
 namespace rtc {
 
+inline constexpr char DefaultDevice[] = "Default";
+
 struct PortRange {
     uint16_t min = 0;
     uint16_t max = 0;
@@ -64,8 +66,8 @@ struct VoiceSettings {
     bool rtcpMux = false;
     bool red = false;
     AudioStage aec, vad, anr, receiveAnr, agc, receiveAgc;
-    std::string inputDevice = "Default";
-    std::string outputDevice = "Default";
+    std::string inputDevice = DefaultDevice;
+    std::string outputDevice = DefaultDevice;
     uint32_t dtmfPayload = 101;
 
     CodecSlot pcmu, pcma, gsm, ilbc, g722, isac, redSlot;
@@ -122,7 +124,7 @@ struct VideoSettings {
     uint32_t nackLowRtt = 0;
     uint32_t nackHighRtt = 800;
     RateControlSettings rateControl;
-    std::string captureDevice = "Default";
+    std::string captureDevice = DefaultDevice;
     std::string captureDeviceId;
 
     CodecSlot h263, vp8, fecSlot, redSlot;
