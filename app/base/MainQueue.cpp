@@ -22,6 +22,7 @@ public:
     }
 
     QDateTime date() const { return _frozen ? _frozenDate : QDateTime::currentDateTime(); }
+    Duration time() const { return _frozen ? *_frozen : steadyTime() + _offset; }
 
     Disposable add(Duration delay, std::optional<Duration> period, MainQueue::Task task) {
         const auto timer = std::make_shared<Timer>(Timer{{}, period, std::move(task), {}});
@@ -42,6 +43,8 @@ public:
         _frozen.reset();
         arm();
     }
+
+    void stall(Duration duration) { moveTo(*_frozen + duration); }
 
     void advance(Duration duration) {
         const Duration end = *_frozen + duration;
@@ -66,7 +69,6 @@ private:
     static Duration steadyTime() {
         return std::chrono::duration_cast<Duration>(std::chrono::steady_clock::now().time_since_epoch());
     }
-    Duration time() const { return _frozen ? *_frozen : steadyTime() + _offset; }
     bool hasDue(Duration time) const { return !_due.empty() && _due.begin()->first.first <= time; }
 
     void moveTo(Duration time) {
@@ -128,6 +130,10 @@ QDateTime MainQueue::now() {
     return Timers::shared().date();
 }
 
+MainQueue::Duration MainQueue::steadyNow() {
+    return Timers::shared().time();
+}
+
 void MainQueue::post(Task task) {
     QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(task), Qt::QueuedConnection);
 }
@@ -165,6 +171,10 @@ TestClock::~TestClock() {
 
 void TestClock::set(const QDateTime& now) {
     Timers::shared().freeze(now);
+}
+
+void TestClock::stall(MainQueue::Duration duration) {
+    Timers::shared().stall(duration);
 }
 
 void TestClock::advance(MainQueue::Duration duration) {

@@ -17,6 +17,8 @@ public:
     using Duration = std::chrono::milliseconds;
 
     static QDateTime now();
+    /// What the timers go by: it has no date, and nobody can set it.
+    static Duration steadyNow();
 
     /// Runs `task` in a later turn of the main loop, in the order of posting.
     static void post(Task task);
@@ -47,6 +49,8 @@ public:
     void set(const QDateTime& now);
     /// Lets time pass: runs what is posted, and every timer that falls due, each at its own moment.
     void advance(MainQueue::Duration duration);
+    /// Lets time pass as for a busy main thread: the timers fire late, at the next `advance`.
+    void stall(MainQueue::Duration duration);
 };
 
 } // namespace mirovo

@@ -13,6 +13,9 @@ public:
     static constexpr auto RtcAppKey = "rtc.app_key";
     /// The real-time cloud's entry, as "sudp:host:9851".
     static constexpr auto RtcServer = "rtc.server";
+    /// The room socket's server; by default port 8282 of the API's host.
+    static constexpr auto RoomHost = "room.host";
+    static constexpr auto RoomPort = "room.port";
     static constexpr auto WeChatAppId = "wechat.app_id";
     static constexpr auto WeChatAppSecret = "wechat.app_secret";
     static constexpr auto WeiboAppKey = "weibo.app_key";

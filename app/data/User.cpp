@@ -1,7 +1,7 @@
 #include "app/data/User.h"
 
 #include "app/base/UserDefaults.h"
-#include "app/data/ConferenceService.h"
+#include "app/data/StackAccount.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/StoredLogin.h"
 #include "app/data/api/Endpoints.h"
@@ -22,7 +22,7 @@ Result<Ref<User>> identified(const Ref<User>& user) {
 Signal<Ref<User>> signIn(const api::Payload& answer, const std::optional<QString>& typedPassword = {}) {
     return answer.toModel<User>().tryMap(identified).onValue([typedPassword](const Ref<User>& user) {
         ModelCenter::sharedCenter().setLoginUser(user);
-        ConferenceService::loginWithUsername(user->orlithId(), typedPassword.value_or(user->orlithPassword()));
+        StackAccount::login(user->orlithId(), typedPassword.value_or(user->orlithPassword()));
         StoredLogin::save(*user);
     });
 }
@@ -143,7 +143,7 @@ Signal<bool> User::logout() const {
     return Signal<bool>([request = api::XKApiUserLogout()](const Sink<bool>& sink) {
         const auto finish = [sink] {
             sink.complete();
-            ConferenceService::logout();
+            StackAccount::logout();
         };
         const auto accept = [sink, finish] {
             sink.send(true);

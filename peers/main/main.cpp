@@ -4,6 +4,7 @@
 #include "peers/api/ApiServer.h"
 #include "peers/cloud/Cloud.h"
 #include "peers/main/KnownUsers.h"
+#include "peers/roomsocket/RoomSocketServer.h"
 
 #include <csignal>
 #include <iostream>
@@ -43,11 +44,13 @@ void serveUntilSignalled(quint16 port) {
     peers::ApiServer api({.port = port, .onSms = showSms});
     api.addMeetingsDueNow();
     const peers::Cloud cloud({.knownUsers = peers::usersOf(api)});
+    const peers::RoomSocketServer roomSocket;
     say("api.base_url=" + api.baseUrl().toString());
     say("social.clients_url=" + api.socialUrl().toString());
     say("wechat.api_url=" + api.socialUrl().toString());
     say("rtc.server=" + QString::fromStdString(cloud.serverAddress().str()));
     say(QString("rtc.app_key=") + peers::Cloud::AppKey);
+    say("room.port=" + QString::number(roomSocket.port()));
     for (const auto& [role, account] : {std::pair("host", peers::sample::Host), {"guest", peers::sample::Guest}})
         say(QString("login.%1=%2 %3").arg(role, account.id, api.issueToken(account)));
     say("");

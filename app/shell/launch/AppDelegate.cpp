@@ -68,7 +68,7 @@ void AppDelegate::listenAudioSessionInterruption() {
             return;
         MainQueue::post(_bag, [] {
             MediaDevices::shared().setCategoryPlayAndRecord();
-            MediaDevices::shared().overrideOutputToSpeaker();
+            MediaDevices::shared().overrideOutputToSpeaker(true);
         });
     });
 }
@@ -101,7 +101,7 @@ void AppDelegate::showMainView() {
 }
 
 void AppDelegate::finishRestore(const User& user) {
-    ConferenceService::loginWithUsername(user.orlithId(), user.orlithPassword());
+    StackAccount::login(user.orlithId(), user.orlithPassword());
     showIndexView();
     if (!isComplete(user))
         ModelCenter::sharedCenter().perfectinformationCommand.send();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/data/ConferenceService.h"
+#include "app/data/StackAccount.h"
 
 #include <optional>
 
@@ -8,7 +8,7 @@ namespace mirovo {
 
 /// Keeps the real-time stack logged in as the app's user. The stack has one login at a time, and may still have the
 /// last user's: that one ends first, with any room that runs under it.
-class StackLogin : private ConferenceService::Stack {
+class StackLogin : private StackAccount::Stack {
 private:
     struct Account {
         QString username;
@@ -24,7 +24,7 @@ private:
     std::optional<Account> _next;
     bool _isEnding = false;
     DisposeBag _bag;
-    Disposable _installed = ConferenceService::install(*this);
+    Disposable _installed = StackAccount::install(*this);
 };
 
 } // namespace mirovo

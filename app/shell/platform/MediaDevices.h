@@ -16,7 +16,8 @@ public:
     /// Another program has taken the audio away, or given it back.
     virtual Signal<Interruption> interruptions() const { return Signal<Interruption>::never(); }
     virtual void setCategoryPlayAndRecord() {}
-    virtual void overrideOutputToSpeaker() {}
+    /// Sends the sound to the loudspeaker, or leaves the choice to the system again; false when that fails.
+    virtual bool overrideOutputToSpeaker(bool /*on*/) { return true; }
 };
 
 } // namespace mirovo

@@ -92,7 +92,7 @@ struct FakeMediaDevices : Fake<MediaDevices> {
     void initVideo() override { note("media.video"); }
     Signal<Interruption> interruptions() const override { return interruption; }
     void setCategoryPlayAndRecord() override { note("media.playAndRecord"); }
-    void overrideOutputToSpeaker() override { note("media.speaker"); }
+    bool overrideOutputToSpeaker(bool) override { note("media.speaker"); return true; }
 };
 
 struct FakeClientApi : Fake<ClientApi> {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/data/ConferenceService.h"
+#include "app/data/StackAccount.h"
 #include "app/data/User.h"
 #include "peers/api/ApiServer.h"
 
@@ -8,7 +8,7 @@ namespace support {
 
 /// A fresh service on loopback that the app talks to for as long as this lives, with nobody logged in before or after.
 /// It also stands in for the real-time stack, and notes what that is told.
-class LoopbackService : public peers::ApiServer, private mirovo::ConferenceService::Stack {
+class LoopbackService : public peers::ApiServer, private mirovo::StackAccount::Stack {
 public:
     LoopbackService();
     ~LoopbackService() override;
@@ -23,7 +23,7 @@ private:
     void login(const QString& username, const QString& password) override;
     void logout() override;
 
-    mirovo::Disposable _installed = mirovo::ConferenceService::install(*this);
+    mirovo::Disposable _installed = mirovo::StackAccount::install(*this);
 };
 
 } // namespace support

@@ -1,14 +1,14 @@
-#include "app/data/ConferenceService.h"
+#include "app/data/StackAccount.h"
 
 namespace mirovo {
 
 namespace {
 
-ConferenceService::Stack* installed = nullptr;
+StackAccount::Stack* installed = nullptr;
 
 } // namespace
 
-Disposable ConferenceService::install(Stack& stack) {
+Disposable StackAccount::install(Stack& stack) {
     installed = &stack;
     return Disposable([&stack] {
         if (installed == &stack)
@@ -16,12 +16,12 @@ Disposable ConferenceService::install(Stack& stack) {
     });
 }
 
-void ConferenceService::loginWithUsername(const QString& username, const QString& password) {
+void StackAccount::login(const QString& username, const QString& password) {
     if (installed)
         installed->login(username, password);
 }
 
-void ConferenceService::logout() {
+void StackAccount::logout() {
     if (installed)
         installed->logout();
 }

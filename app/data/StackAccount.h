@@ -8,7 +8,7 @@ namespace mirovo {
 
 /// How the account logs the real-time stack in and out without knowing it. Neither call waits or reports back, and
 /// while no stack is installed they do nothing.
-class ConferenceService {
+class StackAccount {
 public:
     class Stack {
     public:
@@ -22,7 +22,7 @@ public:
     /// `stack` gets the calls until the result is disposed.
     static Disposable install(Stack& stack);
 
-    static void loginWithUsername(const QString& username, const QString& password);
+    static void login(const QString& username, const QString& password);
     static void logout();
 };
 

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QString>
+
+namespace mirovo {
+
+/// Turns microphone, playback and camera on and off. Each call gives true when the device layer did it; the flags tell
+/// what was last asked for, whatever came of it.
+class DeviceManager {
+public:
+    static DeviceManager& sharedInstance();
+
+    bool openAudioInput();
+    bool closeAudioInput();
+    bool openAudioOutput();
+    bool closeAudioOutput();
+    bool openVideoCapture(bool front);
+    bool closeVideoCapture(bool front);
+    /// When it fails, the camera that was open is closed all the same.
+    bool switchVideoCaptureTo(bool front);
+    bool switchSpeakerTo(bool on);
+
+    bool isOpeningAudioInput() const { return _openingAudioInput; }
+    bool isOpeningAudioOutput() const { return _openingAudioOutput; }
+    bool isOpeningVideoCapture() const { return _openingVideoCapture; }
+    bool isUsedSpeaker() const { return _usedSpeaker; }
+    bool isUsedFrontCamera() const { return _usedFrontCamera; }
+    /// The id of the camera in use, which is also the render id of its preview.
+    QString usedVideoCapture() const;
+
+private:
+    DeviceManager() = default;
+
+    bool _openingAudioInput = false;
+    bool _openingAudioOutput = false;
+    bool _openingVideoCapture = false;
+    bool _usedSpeaker = false;
+    bool _usedFrontCamera = true;
+};
+
+} // namespace mirovo

@@ -1,0 +1,283 @@
+#include "app/rooms/services/BaseRoomService.h"
+
+#include "app/base/Combine.h"
+#include "app/base/Mapper.h"
+#include "app/data/ModelCenter.h"
+#include "app/data/Schedule.h"
+#include "app/data/User.h"
+#include "app/rooms/RoomLog.h"
+#include "app/rooms/model/RoomErrors.h"
+
+namespace mirovo {
+
+namespace {
+
+/// The stack's login may have failed or been ended long ago. With this the user's next try finds it logged in.
+void renewStackLogin() {
+    const Ref<User> user = ModelCenter::sharedCenter().loginUser();
+    if (!user)
+        return;
+    user->userInfo().start([user] {
+        if (ModelCenter::sharedCenter().loginUser() == user)
+            ConferenceService::loginWithUsername(user->orlithId(), user->orlithPassword());
+    });
+}
+
+} // namespace
+
+/// All that runs while the user is in the room, or on the way in.
+struct BaseRoomService::Visit {
+    Visit(const Ref<Room>& room, const QString& userId, XKSocketManager& manager)
+        : room(room), confService(userId), socket(manager, room->timeInfo()->scheduleId(), userId) {}
+
+    const Ref<Room> room;
+    ConferenceService confService;
+    RoomSocket socket;
+    bool hasEntered = false;
+    DisposeBag bag;
+};
+
+BaseRoomService::BaseRoomService(XKSocketManager& socketManager) : _socketManager(socketManager) {}
+
+BaseRoomService::~BaseRoomService() {
+    endVisit();
+}
+
+Ref<Room> BaseRoomService::room() const {
+    return _visit && _visit->hasEntered ? _visit->room : nullptr;
+}
+
+Ref<RoomMember> BaseRoomService::member(const QString& userId) const {
+    const auto found = std::ranges::find(_members, userId, &RoomMember::userId);
+    return found == _members.end() ? nullptr : *found;
+}
+
+ConferenceService& BaseRoomService::confService() const {
+    return _visit->confService;
+}
+
+DisposeBag& BaseRoomService::visitBag() const {
+    return _visit->bag;
+}
+
+bool BaseRoomService::isHost(const QString& userId) const {
+    return userId == _visit->room->user()->userId();
+}
+
+// The way in and out
+
+Signal<Unit> BaseRoomService::enterRoom(const Ref<Room>& room) {
+    reset();
+    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
+    if (!user || !room->timeInfo() || !room->user())
+        return Signal<Unit>::fail(Error::serverFault());
+    _userId = user->userId();
+    _visit = std::make_unique<Visit>(room, _userId, _socketManager);
+    _visitEnded = std::make_shared<Subject<>>();
+
+    const Signal<Unit> steps =
+        Signal<QString>::defer([this, room] { return findConference(room); })
+            .flatMap([this, room](const QString& uri) { return confService().joinConference(uri, room->password()); })
+            .flatMap([this] { return loginSocket(); })
+            .map([this](const QJsonArray& clientList) {
+                _visit->hasEntered = true;
+                prepareMembers();
+                prepareSocketMembers(clientList);
+                prepareConferenceMembers();
+                prepareRoom();
+                return Unit();
+            });
+    const auto giveUp = resetOfThisVisit();
+    return duringVisit(steps).onEmpty(giveUp).onError([giveUp](const Error& error) {
+        giveUp();
+        if (roomError::isOfEntering(error))
+            renewStackLogin();
+    });
+}
+
+Signal<QJsonArray> BaseRoomService::loginSocket() {
+    const auto conferenceLost =
+        confService().onDidLeaveConfSig().flatMap([] { return Signal<QJsonArray>::fail(roomError::JoinFailed); });
+    return merge(_visit->socket.loginSocket(), conferenceLost).first();
+}
+
+Signal<Unit> BaseRoomService::exitRoom() {
+    const auto leave = Signal<int>::defer([this] { return confService().leaveConference(); });
+    return duringVisit(leave)
+        .flatMap([] { return Signal<Unit>::empty(); })
+        .onError([] { logRoom("离开房间失败"); })
+        .onEmpty([] { logRoom("离开房间成功"); })
+        .finally(resetOfThisVisit());
+}
+
+std::function<void()> BaseRoomService::resetOfThisVisit() {
+    return [self = weak_from_this(), visit = std::weak_ptr(_visitEnded)] {
+        if (const auto service = self.lock(); service && service->_visitEnded == visit.lock())
+            service->reset();
+    };
+}
+
+void BaseRoomService::reset() {
+    endVisit();
+    state = RoomState::Idle;
+}
+
+void BaseRoomService::endVisit() {
+    stopTimer();
+    // Whoever hears of the end finds the devices off, and may begin another visit.
+    const auto ended = std::exchange(_visitEnded, nullptr);
+    _visit.reset();
+    if (ended)
+        ended->send();
+}
+
+bool BaseRoomService::switchCamera() {
+    return room() && confService().switchCamera();
+}
+
+// Members
+
+void BaseRoomService::prepareMembers() {
+    Refs<User> users = room()->buyer();
+    users.push_back(room()->user());
+    _members.clear();
+    for (const Ref<User>& user : users) {
+        std::erase(_members, member(user->userId()));
+        _members.push_back(std::make_shared<RoomMember>(user->userId(), user->name(), user->avatar()));
+    }
+}
+
+void BaseRoomService::prepareSocketMembers(const QJsonArray& clientList) {
+    for (const Ref<RoomMember>& each : _members)
+        each->socketId.clear();
+    for (const QJsonValue& client : clientList) {
+        if (const Ref<RoomMember> found = member(textOf(client["client_name"])))
+            found->socketId = textOf(client["client_id"]);
+    }
+}
+
+void BaseRoomService::prepareConferenceMembers() {
+    for (const Ref<ConfMember>& participant : confService().members()) {
+        if (const Ref<RoomMember> found = member(participant->username))
+            found->confInfo = participant;
+    }
+}
+
+void BaseRoomService::prepareRoom() {
+    socketListener();
+    confListener();
+    for (const Ref<RoomMember>& each : _members)
+        forwardMember(*each);
+
+    const Schedule& slot = *room()->timeInfo();
+    serviceDuration = slot.actionDuration().toInt64();
+    pauseDuration = slot.isPaused() ? std::max<qint64>(slot.pauseTime().secsTo(MainQueue::now()), 0) : 0;
+    if (slot.isPaused()) {
+        startTimerForPause();
+        state = RoomState::Paused;
+        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    } else if (serviceDuration() > 0) {
+        state = RoomState::Serving;
+    }
+}
+
+void BaseRoomService::forwardMember(const RoomMember& member) {
+    if (member.confInfo && member.userId != _userId)
+        confService().startForward(*member.confInfo, forwardedMediaOf(member));
+}
+
+void BaseRoomService::confListener() {
+    confService().onMemberJoinConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
+        if (const Ref<RoomMember> joining = member(participant->username)) {
+            onMemberWillJoinSig.send(joining);
+            joining->confInfo = participant;
+            forwardMember(*joining);
+            onMemberDidJoinSig.send(joining);
+        }
+    });
+    confService().onMemberLeaveConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
+        if (const Ref<RoomMember> leaving = member(participant->username)) {
+            onMemberWillLeaveSig.send(leaving);
+            leaving->confInfo = nullptr;
+            onMemberDidLeaveSig.send(leaving);
+        }
+    });
+    confService().onDidLeaveConfSig().subscribe(visitBag(), [this](int reason) {
+        if (reason == MTC_CONF_REASON_LEFT)
+            return;
+        const auto self = shared_from_this();
+        reset();
+        onDidLeaveErrorSig.send(reason);
+    });
+}
+
+// Messages
+
+void BaseRoomService::socketListener() {
+    _visit->socket.onClientList().subscribe(visitBag(), [this](const QJsonArray& list) { prepareSocketMembers(list); });
+    _visit->socket.onRoomMessage().subscribe(visitBag(), [this](const Ref<RoomMessage>& message) { receive(message); });
+}
+
+void BaseRoomService::receive(const Ref<RoomMessage>& message) {
+    if (const Ref<RoomMember> sender = member(message->fromSocketName)) {
+        if (message->type == "login")
+            sender->socketId = message->fromSocketId;
+        // A connection that has been replaced may be reported late.
+        else if (message->type == "logout" && sender->socketId == message->fromSocketId)
+            sender->socketId.clear();
+    }
+    if (message->isHostAction() && !isHost(message->fromSocketName))
+        return;
+    if (handleMessage(*message))
+        onReceiveMessageSig.send(message);
+}
+
+bool BaseRoomService::handleMessage(const RoomMessage& message) {
+    static const std::map<RoomAction, SpeakState> speakStates{{RoomAction::RequestSpeak, SpeakState::Requested},
+                                                              {RoomAction::Speaking, SpeakState::Speaking},
+                                                              {RoomAction::EndSpeak, SpeakState::None}};
+    const Ref<RoomMember> sender = member(message.fromSocketName);
+    if (sender && speakStates.contains(message.action()))
+        sender->speakState = speakStates.at(message.action());
+    return message.action() != RoomAction::Duration;
+}
+
+BaseRoomService::Echo BaseRoomService::sayToAll(RoomAction action, qint64 content) {
+    return room() ? duringVisit(_visit->socket.sayToAll(action, content)) : Echo::empty();
+}
+
+BaseRoomService::Echo BaseRoomService::sayTo(const Ref<RoomMember>& member, RoomAction action, qint64 content) {
+    if (!room() || !member || member->socketId.isEmpty())
+        return Echo::empty();
+    return duringVisit(_visit->socket.sayTo(member->socketId, action, content));
+}
+
+// The clock
+
+Signal<Unit> BaseRoomService::timerSignal() {
+    return Signal<Unit>([](const Sink<Unit>& sink) {
+        const auto sendWhatIsDue = [sink, counted = MainQueue::steadyNow()]() mutable {
+            for (; counted + 1s <= MainQueue::steadyNow(); counted += 1s)
+                sink.send({});
+        };
+        sink.keep(MainQueue::every(1s, sendWhatIsDue));
+    });
+}
+
+void BaseRoomService::startTimer(std::function<void()> onTick) {
+    _timer = timerSignal().listen(std::move(onTick));
+}
+
+void BaseRoomService::stopTimer() {
+    _timer.dispose();
+}
+
+void BaseRoomService::startTimerForPause() {
+    startTimer([this] {
+        pauseDuration = pauseDuration() + 1;
+        logRoom("已暂停 %1", QString::number(pauseDuration()));
+        onPauseTick();
+    });
+}
+
+} // namespace mirovo

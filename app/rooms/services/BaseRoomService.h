@@ -1,0 +1,116 @@
+#pragma once
+
+#include "app/data/Room.h"
+#include "app/rooms/conference/ConferenceService.h"
+#include "app/rooms/model/RoomMember.h"
+#include "app/rooms/socket/RoomSocket.h"
+#include "app/shell/platform/RoomService.h"
+
+namespace mirovo {
+
+enum class RoomState { Idle = 0, Serving = 1, Paused = 2, Stopped = 3 };
+
+/// What the host's and the guest's side of a meeting share: the way in and out, and one table of members that is merged
+/// from the booking, the room socket and the conference. It knows no screen, and goes on without one.
+///
+/// However the visit ends (an exit, a failed entry, a lost conference, or the service's release), the devices are off,
+/// the conference is left, the socket is closed and no timer runs. Outside a visit the operations do nothing.
+class BaseRoomService : public RoomService, public std::enable_shared_from_this<BaseRoomService> {
+public:
+    using Echo = Signal<Ref<RoomMessage>>;
+
+    ~BaseRoomService() override;
+
+    /// Turns the devices on at the call. The signal joins the conference, logs in to the room socket and sends once.
+    virtual Signal<Unit> enterRoom(const Ref<Room>& room);
+    Signal<Unit> exitRoom() override;
+    bool switchCamera();
+
+    /// Null until it has entered, and after the visit.
+    Ref<Room> room() const;
+    /// The guests in the order of their booking, then the host. They stay after the visit.
+    const Refs<RoomMember>& members() const { return _members; }
+    /// Null for somebody outside the booking.
+    Ref<RoomMember> member(const QString& userId) const;
+    Ref<RoomMember> myself() const { return member(_userId); }
+
+    Property<RoomState> state;
+    Property<qint64> serviceDuration; ///< Seconds served.
+    Property<qint64> pauseDuration;   ///< Seconds of the present pause.
+
+    // Around the change of a member's `confInfo`.
+    Subject<Ref<RoomMember>> onMemberWillJoinSig;
+    Subject<Ref<RoomMember>> onMemberDidJoinSig;
+    Subject<Ref<RoomMember>> onMemberWillLeaveSig;
+    Subject<Ref<RoomMember>> onMemberDidLeaveSig;
+    /// The messages that concern a screen.
+    Subject<Ref<RoomMessage>> onReceiveMessageSig;
+    /// The conference is lost, for this MTC_CONF_REASON, and the visit is over.
+    Subject<int> onDidLeaveErrorSig;
+
+protected:
+    explicit BaseRoomService(XKSocketManager& socketManager);
+
+    /// Sends the URI of the conference to join.
+    virtual Signal<QString> findConference(const Ref<Room>& room) = 0;
+    /// The last step of entering.
+    virtual void prepareRoom();
+    /// Whether the screens are to get the message.
+    virtual bool handleMessage(const RoomMessage& message);
+    /// The MTC_CONF_MEDIA that the room is to pass on of this member.
+    virtual uint32_t forwardedMediaOf(const RoomMember& member) const = 0;
+    virtual void onPauseTick() {}
+    /// Ends the visit.
+    virtual void reset();
+
+    // For a visit only.
+    ConferenceService& confService() const;
+    /// Subscriptions and timers that end with the visit.
+    DisposeBag& visitBag() const;
+    bool isHost(const QString& userId) const;
+
+    Echo sayToAll(RoomAction action, qint64 content = 0);
+    /// To somebody who is not on the socket nothing is sent, and the signal completes without a value.
+    Echo sayTo(const Ref<RoomMember>& member, RoomAction action, qint64 content = 0);
+
+    /// Sends once for every second that passes. Seconds that the main thread was too busy for are sent late.
+    static Signal<Unit> timerSignal();
+    /// The meeting has one clock, which counts either served or paused seconds; starting it ends the count before.
+    void startTimer(std::function<void()> onTick);
+    void startTimerForPause();
+    void stopTimer();
+    bool isTimerRunning() const { return !_timer.isDisposed(); }
+
+    /// `signal`, but it completes when the visit ends, so its steps may use the service.
+    template <class T>
+    Signal<T> duringVisit(const Signal<T>& signal) const {
+        return Signal<T>::defer([signal, ended = std::weak_ptr(_visitEnded)] {
+            const auto end = ended.lock();
+            return end ? signal.takeUntil(*end) : Signal<T>::empty();
+        });
+    }
+
+private:
+    struct Visit;
+
+    /// Does nothing once the present visit, or the service, is gone.
+    std::function<void()> resetOfThisVisit();
+    void endVisit();
+    Signal<QJsonArray> loginSocket();
+    void prepareMembers();
+    void prepareSocketMembers(const QJsonArray& clientList);
+    void prepareConferenceMembers();
+    void socketListener();
+    void confListener();
+    void receive(const Ref<RoomMessage>& message);
+    void forwardMember(const RoomMember& member);
+
+    XKSocketManager& _socketManager;
+    QString _userId;
+    Refs<RoomMember> _members;
+    std::unique_ptr<Visit> _visit;
+    std::shared_ptr<Subject<>> _visitEnded;
+    Disposable _timer;
+};
+
+} // namespace mirovo

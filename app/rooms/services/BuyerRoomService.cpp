@@ -1,0 +1,94 @@
+#include "app/rooms/services/BuyerRoomService.h"
+
+#include "app/rooms/RoomLog.h"
+#include "app/rooms/model/RoomErrors.h"
+
+namespace mirovo {
+
+BuyerRoomService::BuyerRoomService(Options options, XKSocketManager& socketManager)
+    : BaseRoomService(socketManager), _options(options) {
+    logRoom("Send on start service = %1", QString::number(options.sendOnStartService));
+}
+
+Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
+    if (room->live().isEmpty())
+        return Signal<QString>::fail(roomError::HostNotThere);
+    return confService().queryConference(room->live()).map([](const ConferenceService::Found& found) { return found.uri; });
+}
+
+void BuyerRoomService::prepareRoom() {
+    startTimeForOffline();
+    BaseRoomService::prepareRoom();
+}
+
+uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
+    return isHost(member.userId) ? MTC_CONF_MEDIA_ALL : MTC_CONF_MEDIA_AUDIO;
+}
+
+bool BuyerRoomService::handleMessage(const RoomMessage& message) {
+    const bool passes = BaseRoomService::handleMessage(message);
+    switch (message.action()) {
+    case RoomAction::Duration:
+        onUpdateDuration(message.content.toInt64());
+        break;
+    case RoomAction::RespondSpeak:
+        onRespondSpeak(message.content.toBool());
+        break;
+    case RoomAction::Pause:
+        onServicePause();
+        break;
+    case RoomAction::CreateRoom:
+        onCreateRoomSig.send();
+        return false;
+    case RoomAction::EnableVideo:
+        confService().startSendMediaType(MTC_CONF_MEDIA_VIDEO);
+        break;
+    case RoomAction::DisableVideo:
+        confService().stopSendMediaType(MTC_CONF_MEDIA_VIDEO);
+        break;
+    default:
+        break;
+    }
+    return passes;
+}
+
+void BuyerRoomService::onUpdateDuration(qint64 seconds) {
+    stopTimer();
+    state = RoomState::Serving;
+    serviceDuration = seconds;
+    _offlineDuration = 0;
+    if (_options.sendOnStartService && confService().sendingMediaType() == 0)
+        confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
+}
+
+void BuyerRoomService::onRespondSpeak(bool granted) {
+    if (!granted)
+        return (void)endSpeak();
+    confService().startSendMediaType(MTC_CONF_MEDIA_AUDIO);
+    (void)sayToAll(RoomAction::Speaking);
+}
+
+BuyerRoomService::Echo BuyerRoomService::endSpeak() {
+    if (room())
+        confService().stopSendMediaType(MTC_CONF_MEDIA_AUDIO);
+    return sayToAll(RoomAction::EndSpeak);
+}
+
+void BuyerRoomService::onServicePause() {
+    if (_options.sendOnStartService)
+        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    pauseDuration = 0;
+    state = RoomState::Paused;
+    startTimerForPause();
+}
+
+void BuyerRoomService::startTimeForOffline() {
+    _offlineDuration = 0;
+    timerSignal().subscribe(visitBag(), [this] {
+        logRoom("卖家socket掉线累计时长 %1", QString::number(++_offlineDuration));
+        if (_offlineDuration % 60 == 0)
+            onOfflineSig.send(_offlineDuration);
+    });
+}
+
+} // namespace mirovo

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "app/rooms/services/BaseRoomService.h"
+
+namespace mirovo {
+
+/// A guest's side of a meeting. It has no clock of its own but follows the host's, and sends sound and picture only when
+/// the host says so.
+class BuyerRoomService : public BaseRoomService {
+public:
+    struct Options {
+        /// For a one-to-one room: send sound and picture whenever the host's clock runs.
+        bool sendOnStartService;
+    };
+
+    explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
+
+    // These go out at the call.
+    Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
+    Echo endSpeak();
+
+    /// The host has made a new conference, so ours is not the room's any more.
+    Subject<> onCreateRoomSig;
+    /// The seconds for which the host's clock has not been heard, at each full minute of them.
+    Subject<qint64> onOfflineSig;
+
+private:
+    Signal<QString> findConference(const Ref<Room>& room) override;
+    void prepareRoom() override;
+    bool handleMessage(const RoomMessage& message) override;
+    uint32_t forwardedMediaOf(const RoomMember& member) const override;
+
+    void onUpdateDuration(qint64 seconds);
+    void onRespondSpeak(bool granted);
+    void onServicePause();
+    void startTimeForOffline();
+
+    const Options _options;
+    qint64 _offlineDuration = 0;
+};
+
+} // namespace mirovo

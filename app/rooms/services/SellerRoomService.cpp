@@ -1,0 +1,138 @@
+#include "app/rooms/services/SellerRoomService.h"
+
+#include "app/data/Schedule.h"
+#include "app/rooms/RoomLog.h"
+#include "app/rooms/model/RoomErrors.h"
+
+namespace mirovo {
+
+namespace {
+
+constexpr qint64 ReportSeconds = 60;
+
+} // namespace
+
+Signal<Unit> SellerRoomService::enterRoom(const Ref<Room>& room) {
+    return BaseRoomService::enterRoom(room).onValue([this] {
+        if (_hasNewConference)
+            notifyCreateRoom();
+    });
+}
+
+Signal<QString> SellerRoomService::findConference(const Ref<Room>& room) {
+    if (room->live().isEmpty())
+        return createConference(room);
+    return confService()
+        .queryConference(room->live())
+        .map([](const ConferenceService::Found& found) { return found.uri; })
+        .catchError([this, room] { return createConference(room); });
+}
+
+Signal<QString> SellerRoomService::createConference(const Ref<Room>& room) {
+    _hasNewConference = true;
+    return confService()
+        .createConferenceWithTitle(room->title(), room->password(), room->publish())
+        .flatMap([room](const ConferenceService::Created& created) {
+            return room->updateLive(created.number).map([created] { return created.uri; });
+        });
+}
+
+void SellerRoomService::notifyCreateRoom() {
+    sayToAll(RoomAction::CreateRoom)
+        .start([] { logRoom("Notify create room success"); },
+               [](const Error& error) { logRoom("Notify create room fail, %1", error.domain); });
+}
+
+void SellerRoomService::prepareRoom() {
+    BaseRoomService::prepareRoom();
+    if (state() == RoomState::Serving)
+        serve();
+}
+
+void SellerRoomService::reset() {
+    _hasNewConference = _sendEndSoon = _sendTimeout = false;
+    BaseRoomService::reset();
+}
+
+bool SellerRoomService::handleMessage(const RoomMessage& message) {
+    const bool passes = BaseRoomService::handleMessage(message);
+    const Ref<RoomMember> sender = member(message.fromSocketName);
+    return message.action() == RoomAction::RequestSpeak && sender ? !sender->mutedRequest : passes;
+}
+
+Signal<Unit> SellerRoomService::start() {
+    return state() == RoomState::Idle ? resume() : Signal<Unit>::fail(roomError::AlreadyStarted);
+}
+
+Signal<Unit> SellerRoomService::pause() {
+    if (state() != RoomState::Serving)
+        return Signal<Unit>::fail(roomError::NotStarted);
+    const auto paused = [this] {
+        startTimerForPause();
+        state = RoomState::Paused;
+        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    };
+    const auto steps = room()->timeInfo()->updateTimePauseTime({}, MainQueue::now(), {})
+                           .flatMap([this] { return sayToAll(RoomAction::Pause); })
+                           .onValue(paused);
+    return transition(steps.toUnit(), [this] { startTimerForService(); });
+}
+
+Signal<Unit> SellerRoomService::resume() {
+    if (!room() || state() == RoomState::Serving || state() == RoomState::Stopped)
+        return Signal<Unit>::fail(roomError::CannotResume);
+    const Signal<Unit> recorded = state() == RoomState::Paused
+                                      ? room()->timeInfo()->updateTimePauseTime({}, {}, MainQueue::now()).toUnit()
+                                      : Signal<Unit>::just({});
+    return transition(recorded.onValue([this] { serve(); }), [this] { startTimerForPause(); });
+}
+
+Signal<Unit> SellerRoomService::stop() {
+    const auto stopped = [this] {
+        state = RoomState::Stopped;
+        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    };
+    return transition(sayToAll(RoomAction::Stop).onValue(stopped).toUnit(), [] {});
+}
+
+Signal<Unit> SellerRoomService::transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer) {
+    stopTimer();
+    _transitionBegan.send();
+    const auto restartIfInRoom = [this, restartTimer] {
+        if (room())
+            restartTimer();
+    };
+    return duringVisit(steps.onError(restartIfInRoom).onEmpty(restartIfInRoom).takeUntil(_transitionBegan));
+}
+
+void SellerRoomService::serve() {
+    pauseDuration = 0;
+    startTimerForService();
+    state = RoomState::Serving;
+    confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
+}
+
+void SellerRoomService::startTimerForService() {
+    startTimer([this] { onServiceTick(); });
+}
+
+void SellerRoomService::onServiceTick() {
+    const qint64 served = serviceDuration() + 1;
+    serviceDuration = served;
+    // The screen follows the count, and stops the meeting when its time is up.
+    if (!isTimerRunning())
+        return;
+    Schedule& slot = *room()->timeInfo();
+    if (served + WarningSeconds >= slot.duration().toInt() * qint64(60) && !std::exchange(_sendEndSoon, true))
+        notify(RoomAction::StopSoon);
+    notify(RoomAction::Duration, served);
+    if (served % ReportSeconds == 0)
+        slot.updateTimePauseTime(served, {}, {}).start();
+}
+
+void SellerRoomService::onPauseTick() {
+    if (pauseDuration() >= LongestPause && !std::exchange(_sendTimeout, true))
+        notify(RoomAction::Timeout);
+}
+
+} // namespace mirovo

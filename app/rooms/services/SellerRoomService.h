@@ -1,0 +1,59 @@
+#pragma once
+
+#include "app/rooms/services/BaseRoomService.h"
+
+namespace mirovo {
+
+/// The host's side of a meeting. It owns the clock: it counts the served seconds, tells them to the guests each second
+/// and to the API server each minute, and gives and takes the floor.
+class SellerRoomService : public BaseRoomService {
+public:
+    static constexpr qint64 WarningSeconds = 300;
+    static constexpr qint64 LongestPause = 900;
+
+    explicit SellerRoomService(XKSocketManager& socketManager = XKSocketManager::sharedInstance())
+        : BaseRoomService(socketManager) {}
+
+    /// Creates the conference when the room has none, or its own can't be found.
+    Signal<Unit> enterRoom(const Ref<Room>& room) override;
+
+    // The state is checked and the clock stopped at the call, so subscribe at once. Each sends when the new state is
+    // reached; otherwise the clock goes on as before.
+    Signal<Unit> start();
+    Signal<Unit> pause();
+    Signal<Unit> resume();
+    /// Tells the guests at the call. The clock stays stopped whatever comes of that.
+    Signal<Unit> stop();
+
+    // These go out at the call.
+    Echo agreeSpeakFor(const Ref<RoomMember>& guest) { return sayTo(guest, RoomAction::RespondSpeak, 1); }
+    Echo rejectSpeakFor(const Ref<RoomMember>& guest) { return sayTo(guest, RoomAction::RespondSpeak, 0); }
+    Echo enableVideoFor(const Ref<RoomMember>& guest) { return sayTo(guest, RoomAction::EnableVideo); }
+    Echo disableVideoFor(const Ref<RoomMember>& guest) { return sayTo(guest, RoomAction::DisableVideo); }
+
+private:
+    Signal<QString> findConference(const Ref<Room>& room) override;
+    void prepareRoom() override;
+    bool handleMessage(const RoomMessage& message) override;
+    uint32_t forwardedMediaOf(const RoomMember&) const override { return MTC_CONF_MEDIA_ALL; }
+    void onPauseTick() override;
+    void reset() override;
+
+    Signal<QString> createConference(const Ref<Room>& room);
+    void notifyCreateRoom();
+    /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
+    Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
+    void serve();
+    void startTimerForService();
+    void onServiceTick();
+    /// Doesn't wait for the echo.
+    void notify(RoomAction action, qint64 content = 0) { (void)sayToAll(action, content); }
+
+    bool _hasNewConference = false;
+    bool _sendEndSoon = false;
+    bool _sendTimeout = false;
+    /// A transition that is overtaken by the next ends without a trace.
+    Subject<> _transitionBegan;
+};
+
+} // namespace mirovo

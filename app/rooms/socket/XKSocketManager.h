@@ -1,0 +1,57 @@
+#pragma once
+
+#include "app/base/MainQueue.h"
+#include "app/base/Subject.h"
+#include "rtc/src/util/JsonFramer.h"
+
+#include <QJsonObject>
+
+#include <optional>
+
+class QTcpSocket;
+
+namespace mirovo {
+
+/// The TCP connection to the room socket's server, which carries JSON objects. The first send opens it. What is sent
+/// while it fails is lost, and nobody is told.
+class XKSocketManager {
+public:
+    enum class Status { Disconnected = 0, Connecting = 1, Connected = 2 };
+
+    /// The app's. A test that plays several phones makes more.
+    static XKSocketManager& sharedInstance();
+
+    XKSocketManager() = default;
+    ~XKSocketManager();
+
+    /// Every object that arrives, in order.
+    Signal<QJsonObject> operationSignal() const { return _operations; }
+    Status socketStatus() const { return _status; }
+
+    void sendOperation(const QJsonObject& message);
+    /// Sends the login, and keeps it until the next or `cutoffSocket`: meanwhile a lost connection is opened again
+    /// after a second, and each new one begins with this message. Gives the new `loginNumber`.
+    quint64 sendLogin(const QJsonObject& login);
+    /// Tells the login that is kept from all earlier ones; 0 when there is none.
+    quint64 loginNumber() const { return _login ? _loginCount : 0; }
+    void cutoffSocket();
+
+private:
+    void reconnectionSocket();
+    void write(const QJsonObject& message);
+    void onConnected();
+    void onDisconnected();
+    void handleReadData();
+    void closeSocket();
+
+    QTcpSocket* _socket = nullptr;
+    Status _status = Status::Disconnected;
+    QByteArray _unsent;
+    rtc::JsonFramer _framer;
+    std::optional<QJsonObject> _login;
+    quint64 _loginCount = 0;
+    Subject<QJsonObject> _operations;
+    Disposable _retry;
+};
+
+} // namespace mirovo
