@@ -4,6 +4,7 @@
 #include "app/data/api/XKNetworkManager.h"
 #include "app/rooms/RoomLog.h"
 
+#include <QCoreApplication>
 #include <QJsonDocument>
 #include <QNetworkProxy>
 #include <QTcpSocket>

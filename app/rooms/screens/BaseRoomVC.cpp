@@ -1,0 +1,189 @@
+#include "app/rooms/screens/BaseRoomVC.h"
+
+#include "app/data/ModelCenter.h"
+#include "app/data/Schedule.h"
+#include "app/rooms/RoomLog.h"
+#include "app/rooms/model/RoomErrors.h"
+#include "app/shell/platform/Device.h"
+#include "app/shell/text/DateUtil.h"
+
+namespace mirovo {
+
+namespace {
+
+using Role = RoomService::Role;
+
+/// The role's current service, if it is in the room of that time slot.
+std::shared_ptr<BaseRoomService> runningService(Role role, const QString& scheduleId) {
+    const auto service = std::dynamic_pointer_cast<BaseRoomService>(RoomService::currentService(role));
+    const Ref<Room> room = service ? service->room() : nullptr;
+    return room && room->timeInfo()->scheduleId() == scheduleId ? service : nullptr;
+}
+
+} // namespace
+
+BaseRoomVC::BaseRoomVC(route::Meeting meeting, Role role) : _meeting(std::move(meeting)), _role(role) {
+    action("doBackAction:", &BaseRoomVC::doBackAction);
+    action("doCameraBackFront:", [this] { service().switchCamera(); });
+}
+
+BaseRoomVC::~BaseRoomVC() {
+    bag().clear();
+    if (!_isMinimised)
+        releaseService();
+}
+
+void BaseRoomVC::viewDidLoad() {
+    _service = makeService();
+    if (!_meeting.currentRoom)
+        return;
+    _titleLabel->setText(_meeting.currentRoom->title());
+    // There is one camera and one socket, so any other room must end first.
+    for (const Role role : {Role::Seller, Role::Buyer}) {
+        if (role != _role || !runningService(role, _meeting.scheduleId))
+            RoomService::leave(role);
+    }
+    whileLoading(RoomService::whenLeft()).subscribe(bag(), [this] { attachOrEnter(); });
+}
+
+// A presented screen has no navigation bar to hide.
+void BaseRoomVC::viewWillAppear() {
+    Device::shared().idleTimerDisabled = true;
+}
+
+void BaseRoomVC::viewWillDisappear() {
+    Device::shared().idleTimerDisabled = false;
+}
+
+void BaseRoomVC::attachOrEnter() {
+    const auto running = runningService(_role, _meeting.scheduleId);
+    if (!running)
+        return enter();
+    _service = running;
+    handleRoomInfo();
+}
+
+void BaseRoomVC::enter() {
+    RoomService::setCurrentService(_role, _service);
+    // An expired login ends the entry without a word; the shell has asked the user to sign in again.
+    whileLoading(_service->enterRoom(_meeting.currentRoom))
+        .onEmpty([this] { leaveAndClose(); })
+        .subscribe(
+            bag(), [this] { handleRoomInfo(); },
+            [this](const Error& error) {
+                releaseService();
+                handleErrorCode(error);
+            });
+}
+
+void BaseRoomVC::releaseService() {
+    if (RoomService::currentService(_role) == _service)
+        RoomService::setCurrentService(_role, nullptr);
+}
+
+void BaseRoomVC::handleRoomInfo() {
+    service().onMemberDidJoinSig.subscribe(bag(), [this](const Ref<RoomMember>& member) {
+        logRoom("%1 加入了房间", member->username);
+        displayBubbleObj(member->userId, "进入聊天室");
+        memberDidJoin(*member);
+    });
+    service().onMemberDidLeaveSig.subscribe(bag(), [this](const Ref<RoomMember>& member) {
+        logRoom("%1 离开了房间", member->username);
+        displayBubbleObj(member->userId, "退出聊天室");
+        memberDidLeave(*member);
+    });
+    service().onReceiveMessageSig.subscribe(bag(), [this](const Ref<RoomMessage>& message) {
+        logRoom("收到消息 %1", message->description());
+        handleSocketMsg(*message);
+    });
+    service().onDidLeaveErrorSig.subscribe(bag(), [this](int reason) {
+        logRoom("异常退出房间 %1", QString::number(reason));
+        releaseService();
+        quitFromRoom("网络异常，请重新进入聊天室～");
+    });
+}
+
+void BaseRoomVC::handleSocketMsg(const RoomMessage& message) {
+    switch (message.action()) {
+    case RoomAction::RequestSpeak:
+        return displayBubbleObj(message.fromSocketName, "举手请求发言",
+                                _role == Role::Seller ? BubbleCellObjet::Status::Request
+                                                      : BubbleCellObjet::Status::Text);
+    case RoomAction::Speaking:
+        return displayBubbleObj(message.fromSocketName, "正在发言");
+    case RoomAction::EndSpeak:
+        return displayBubbleObj(message.fromSocketName, "发言结束");
+    case RoomAction::StopSoon:
+        return displayNotice("本次交流将在5分钟后结束");
+    case RoomAction::Pause:
+        return displayNotice(_role == Role::Seller ? "若暂停超过15分钟，则自动结束交流" : "Tavren离开一会，马上回来～");
+    case RoomAction::Timeout:
+        return quitFromRoom("交流暂停超过15分钟，交流结束");
+    default:
+        return;
+    }
+}
+
+void BaseRoomVC::displayCurrentTime(qint64 seconds, bool timeout) {
+    _timeLabel->setText(DateUtil::stringWithSeconds(seconds));
+    _timeLabel->setTextColor(theme::color(timeout ? "FF0000" : "FFFFFF"));
+}
+
+void BaseRoomVC::displayTip(const QString& tip) {
+    _tipLabel->setText(tip);
+    _tipLabel->setVisible(!tip.isEmpty());
+}
+
+void BaseRoomVC::displayNotice(const QString& text) {
+    _bubleView->addBubbleObject({.objetId = _meeting.sellerId, .objetdetail1 = text});
+}
+
+void BaseRoomVC::displayBubbleObj(const QString& userId, const QString& tip, BubbleCellObjet::Status status) {
+    const Ref<RoomMember> member = service().member(userId);
+    _bubleView->addBubbleObject({userId, member ? member->username : QString(), tip, status});
+}
+
+void BaseRoomVC::handleErrorCode(const Error& error) {
+    logRoom("Error %1", error.domain);
+    if (roomError::isOfEntering(error))
+        quitFromRoom("网络不稳定，请稍后再试～");
+    else if (error.code == roomError::NoConference)
+        quitFromRoom("稍等一下，Tavren正在路上～");
+    else
+        Alert::show(AlertTitle, error.code == roomError::Leave ? error.displayText() : "操作出错", "好的");
+}
+
+void BaseRoomVC::quitFromRoom(const QString& text) {
+    if (!std::exchange(_isQuitting, true))
+        Alert::ask({AlertTitle, text, "好的"}).subscribe(bag(), [this] { leaveAndClose(); });
+}
+
+void BaseRoomVC::leaveAndClose() {
+    _isQuitting = true;
+    if (RoomService::currentService(_role) == _service)
+        RoomService::leave(_role);
+    whileLoading(RoomService::whenLeft()).subscribe(bag(), [this] { close(); });
+}
+
+void BaseRoomVC::doBackAction() {
+    // After a failed entry there is nothing to come back to.
+    if (!service().room())
+        return leaveAndClose();
+    _isMinimised = true;
+    ModelCenter& center = ModelCenter::sharedCenter();
+    center.currentRoom = _meeting.currentRoom;
+    center.currentOrderId = _meeting.orderId;
+    center.currentScheduleId = _meeting.scheduleId;
+    center.currentSellerId = _meeting.sellerId;
+    center.conferenceProgressSignal.send(ConferenceProgress::Minimised);
+    close();
+}
+
+void BaseRoomVC::close() {
+    bag().clear();
+    for (const Ref<RoomMember>& member : service().members())
+        member->stopRender();
+    dismissViewController();
+}
+
+} // namespace mirovo

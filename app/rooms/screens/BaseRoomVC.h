@@ -1,0 +1,69 @@
+#pragma once
+
+#include "app/rooms/conference/VideoView.h"
+#include "app/rooms/screens/bubbles/BubbleView.h"
+#include "app/rooms/services/BaseRoomService.h"
+#include "app/shell/routes/Routes.h"
+#include "app/ui/Screen.h"
+
+namespace mirovo {
+
+/// What the four room screens share. When it loads, it picks up the service that is running for its meeting, or else
+/// makes one and enters. The service outlives the screen only when the screen is minimised.
+class BaseRoomVC : public ViewController {
+public:
+    ~BaseRoomVC() override;
+
+protected:
+    static constexpr auto AlertTitle = "温馨提示";
+    static constexpr auto EndedText = "交流已结束，感谢您的参与";
+
+    BaseRoomVC(route::Meeting meeting, RoomService::Role role);
+
+    virtual std::shared_ptr<BaseRoomService> makeService() const = 0;
+    /// Binds the screen to the service, once that is in the room.
+    virtual void handleRoomInfo();
+    /// Shows what host and guests see alike.
+    virtual void handleSocketMsg(const RoomMessage& message);
+    virtual void memberDidJoin(const RoomMember&) {}
+    virtual void memberDidLeave(const RoomMember&) {}
+
+    const route::Meeting& meeting() const { return _meeting; }
+    BaseRoomService& service() const { return *_service; }
+    VideoView& backgroundView() const { return *_backgroundView; }
+
+    void displayCurrentTime(qint64 seconds, bool timeout);
+    /// An empty one hides the line.
+    void displayTip(const QString& tip);
+    void displayNotice(const QString& text);
+    void displayBubbleObj(const QString& userId, const QString& tip, BubbleCellObjet::Status status = {});
+
+    void handleErrorCode(const Error& error);
+    /// Says why the meeting is over; at the user's tap it leaves the room and closes. Only the first reason is told.
+    void quitFromRoom(const QString& text);
+    void leaveAndClose();
+
+    void viewDidLoad() override;
+    void viewWillAppear() override;
+    void viewWillDisappear() override;
+
+private:
+    void attachOrEnter();
+    void enter();
+    void releaseService();
+    void doBackAction();
+    void close();
+
+    const route::Meeting _meeting;
+    const RoomService::Role _role;
+    std::shared_ptr<BaseRoomService> _service;
+    bool _isQuitting = false;
+    bool _isMinimised = false;
+    Outlet<VideoView> _backgroundView{this, "backgroundView"};
+    Outlet<BubbleView> _bubleView{this, "chatView"};
+    Outlet<Label> _titleLabel{this, "titleLabel"};
+    Outlet<Label> _timeLabel{this, "timeLabel"};
+    Outlet<Label> _tipLabel{this, "tipLabel"};
+};
+
+} // namespace mirovo

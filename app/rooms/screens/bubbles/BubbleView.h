@@ -1,0 +1,18 @@
+#pragma once
+
+#include "app/rooms/screens/bubbles/BubbleCell.h"
+
+namespace mirovo {
+
+/// The five newest notices, the newest at the bottom. One that has gone leaves a gap until the next comes.
+class BubbleView : public FormView {
+public:
+    void addBubbleObject(BubbleCellObjet notice);
+
+private:
+    Outlets<BubbleCell> _rows{this, "rows"};
+    /// The newest first.
+    Refs<BubbleCellObjet> _bubbleList;
+};
+
+} // namespace mirovo

@@ -1,0 +1,98 @@
+#include "app/rooms/screens/guest/BaseBuyerRoomVC.h"
+
+#include "app/base/Mapper.h"
+#include "app/data/Order.h"
+#include "app/data/User.h"
+#include "app/rooms/RoomLog.h"
+#include "app/rooms/conference/DeviceManager.h"
+
+namespace mirovo {
+
+BaseBuyerRoomVC::BaseBuyerRoomVC(route::Meeting meeting) : BaseRoomVC(std::move(meeting), RoomService::Role::Buyer) {
+    action("doCameraOff:", [this] { _preview.setPreviewVisible(false); });
+    action("doCameraOn:", [this] { _preview.setPreviewVisible(true); });
+    action("doSwitchMode:", [this] { _preview.switchMode(); });
+    action("doSwitchVolume:", &BaseBuyerRoomVC::doSwitchVolume);
+    action("doQuit:", &BaseBuyerRoomVC::doQuit);
+    action("doReport:", &BaseBuyerRoomVC::doReport);
+}
+
+std::shared_ptr<BaseRoomService> BaseBuyerRoomVC::makeService() const {
+    const Ref<Room>& room = meeting().currentRoom;
+    return std::make_shared<BuyerRoomService>(
+        BuyerRoomService::Options{.sendOnStartService = room && room->type() == 1});
+}
+
+void BaseBuyerRoomVC::handleRoomInfo() {
+    BaseRoomVC::handleRoomInfo();
+    _preview.show(service().myself(), service().member(meeting().sellerId));
+    displayMute();
+    service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
+    service().state.signal().subscribe(bag(), [this](RoomState state) { displayState(state); });
+    buyerService().onOfflineSig.subscribe(bag(), [this] { checkOrderState(); });
+    buyerService().onCreateRoomSig.subscribe(bag(), [this] {
+        logRoom("创建房间卖家新房间");
+        quitFromRoom("Tavren网络不稳定，请重新进入聊天室～");
+    });
+}
+
+void BaseBuyerRoomVC::handleSocketMsg(const RoomMessage& message) {
+    if (message.action() == RoomAction::Stop)
+        quitFromRoom(EndedText);
+    else
+        BaseRoomVC::handleSocketMsg(message);
+}
+
+void BaseBuyerRoomVC::memberDidJoin(const RoomMember& member) {
+    if (member.userId == meeting().sellerId)
+        member.startRender(&backgroundView());
+}
+
+void BaseBuyerRoomVC::displayState(RoomState state) {
+    if (state == RoomState::Paused)
+        displayTip("交流已暂停，暂停期间不计时");
+    else
+        displayTip(state == RoomState::Idle && service().room() ? "等待Tavren开始交流" : "");
+}
+
+void BaseBuyerRoomVC::checkOrderState() {
+    if (std::exchange(_isOffLine, true))
+        return;
+    Order::getOrderStateWithId(meeting().orderId)
+        .finally([this] { _isOffLine = false; })
+        .subscribe(bag(), [this](const QJsonValue& order) {
+            if (numberOf(order["status"]).toBool())
+                quitFromRoom(EndedText);
+        });
+}
+
+// The switch shows what the device does, so it is still right when a minimised room is opened again.
+void BaseBuyerRoomVC::displayMute() {
+    const bool isMute = !DeviceManager::sharedInstance().isOpeningAudioOutput();
+    _muteBtn->setImage(imageNamed(isMute ? "icn_tv_voice" : "icn_tv_mute"));
+    _muteLabel->setText(isMute ? "开启声音" : "静音");
+}
+
+void BaseBuyerRoomVC::doSwitchVolume() {
+    if (!service().room())
+        return;
+    DeviceManager& devices = DeviceManager::sharedInstance();
+    devices.isOpeningAudioOutput() ? devices.closeAudioOutput() : devices.openAudioOutput();
+    displayMute();
+}
+
+void BaseBuyerRoomVC::doQuit() {
+    Alert::confirm(AlertTitle, "确定退出聊天室", "取消", "退出").subscribe(bag(), [this] { leaveAndClose(); });
+}
+
+void BaseBuyerRoomVC::doReport() {
+    const QStringList reasons{"政治谣言",     "常识性谣言", "诱导分享", "恶意营销",
+                              "隐私信息收集", "其他侵权类", "违规声明"};
+    ActionSheet::choose(reasons)
+        .flatMap([this, reasons](int index) { return User::reportUserWithId(meeting().sellerId, reasons[index]); })
+        .subscribe(
+            bag(), [] { HUDUtil::showToastView(nullptr, "投诉成功"); },
+            [] { HUDUtil::showToastView(nullptr, "操作不成功"); });
+}
+
+} // namespace mirovo

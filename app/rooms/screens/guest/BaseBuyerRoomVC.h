@@ -1,0 +1,36 @@
+#pragma once
+
+#include "app/rooms/screens/BaseRoomVC.h"
+#include "app/rooms/screens/PreviewControls.h"
+#include "app/rooms/services/BuyerRoomService.h"
+
+namespace mirovo {
+
+/// A guest's view of a meeting: the host fills the screen, and no other guest is ever shown. While the host's clock is
+/// silent it asks the service each minute whether the meeting is over.
+class BaseBuyerRoomVC : public BaseRoomVC {
+protected:
+    explicit BaseBuyerRoomVC(route::Meeting meeting);
+
+    BuyerRoomService& buyerService() const { return static_cast<BuyerRoomService&>(service()); }
+    void handleRoomInfo() override;
+
+private:
+    std::shared_ptr<BaseRoomService> makeService() const override;
+    void handleSocketMsg(const RoomMessage& message) override;
+    void memberDidJoin(const RoomMember& member) override;
+    void displayState(RoomState state);
+    void displayMute();
+    void checkOrderState();
+    void doSwitchVolume();
+    void doQuit();
+    void doReport();
+
+    PreviewControls _preview{this};
+    Outlet<Button> _muteBtn{this, "muteBtn"};
+    Outlet<Label> _muteLabel{this, "muteLabel"};
+    /// A check of the order is under way.
+    bool _isOffLine = false;
+};
+
+} // namespace mirovo

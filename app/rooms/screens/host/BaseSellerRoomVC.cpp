@@ -1,0 +1,81 @@
+#include "app/rooms/screens/host/BaseSellerRoomVC.h"
+
+#include "app/data/Schedule.h"
+#include "app/shell/text/DateUtil.h"
+
+namespace mirovo {
+
+BaseSellerRoomVC::BaseSellerRoomVC(route::Meeting meeting) : BaseRoomVC(std::move(meeting), RoomService::Role::Seller) {
+    action("doRoomSate:", &BaseSellerRoomVC::doRoomSate);
+}
+
+void BaseSellerRoomVC::handleRoomInfo() {
+    BaseRoomVC::handleRoomInfo();
+    service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { followClock(served); });
+    service().pauseDuration.signal().subscribe(
+        bag(), [this](qint64 paused) { _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused)); });
+    service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
+}
+
+void BaseSellerRoomVC::followClock(qint64 served) {
+    if (_ending)
+        return;
+    const qint64 booked = meeting().currentRoom->timeInfo()->duration().toInt() * qint64(60);
+    _toEnd = _toEnd || served + SellerRoomService::WarningSeconds > booked;
+    _ending = served > booked;
+    setupRoomSate();
+    displayCurrentTime(served, _ending);
+    if (_ending)
+        doStopConferenceAction();
+}
+
+void BaseSellerRoomVC::setupRoomSate() {
+    const auto setFace = [this](const char* image, const char* caption) {
+        _countdownBtn->setImage(imageNamed(image));
+        _countdownLabel->setText(caption);
+    };
+    const RoomState state = service().state();
+    if (state == RoomState::Stopped || (state == RoomState::Serving && _toEnd))
+        setFace("icn_tv_on_off", "结束计时");
+    else if (state == RoomState::Serving)
+        setFace("icn_tv_pause", "暂停计时");
+    else
+        setFace("icn_tv_clock", "开始计时");
+    _pauseTimeLabel->setVisible(state == RoomState::Paused);
+    const bool isOffAir = service().room() && (state == RoomState::Idle || state == RoomState::Paused);
+    displayTip(isOffAir ? "开始计时后，对方才能看到和听到你" : "");
+}
+
+void BaseSellerRoomVC::doRoomSate() {
+    switch (service().state()) {
+    case RoomState::Idle:
+        return doRoomStateSignal(sellerService().start());
+    case RoomState::Serving:
+        return _toEnd ? doStopConference() : doRoomStateSignal(sellerService().pause());
+    case RoomState::Paused:
+        return doRoomStateSignal(sellerService().resume());
+    case RoomState::Stopped:
+        return;
+    }
+}
+
+void BaseSellerRoomVC::doRoomStateSignal(const Signal<Unit>& transition) {
+    whileLoading(transition).subscribe(bag(), {}, [this](const Error& error) {
+        HUDUtil::showToastView(nullptr, error.displayText());
+        handleErrorCode(error);
+    });
+}
+
+void BaseSellerRoomVC::doStopConference() {
+    Alert::confirm(AlertTitle, "确定结束本次交流", "取消", "确定").subscribe(bag(), [this] {
+        doStopConferenceAction();
+    });
+}
+
+void BaseSellerRoomVC::doStopConferenceAction() {
+    sellerService().stop().start();
+    meeting().currentRoom->closeLive(meeting().scheduleId).start();
+    quitFromRoom(EndedText);
+}
+
+} // namespace mirovo

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "app/rooms/screens/BaseRoomVC.h"
+#include "app/rooms/services/SellerRoomService.h"
+
+namespace mirovo {
+
+/// The host's control of the clock: one button starts, pauses and, in the last five minutes, ends the meeting. When the
+/// booked time is used up the screen ends it by itself.
+class BaseSellerRoomVC : public BaseRoomVC {
+protected:
+    explicit BaseSellerRoomVC(route::Meeting meeting);
+
+    SellerRoomService& sellerService() const { return static_cast<SellerRoomService&>(service()); }
+    void handleRoomInfo() override;
+
+private:
+    std::shared_ptr<BaseRoomService> makeService() const override { return std::make_shared<SellerRoomService>(); }
+    void followClock(qint64 served);
+    void setupRoomSate();
+    void doRoomSate();
+    void doRoomStateSignal(const Signal<Unit>& transition);
+    void doStopConference();
+    void doStopConferenceAction();
+
+    bool _toEnd = false;  ///< in the last five minutes
+    bool _ending = false; ///< the booked time is used up
+    Outlet<Button> _countdownBtn{this, "countdownBtn"};
+    Outlet<Label> _countdownLabel{this, "countdownLabel"};
+    Outlet<Label> _pauseTimeLabel{this, "pauseTimeLabel"};
+};
+
+} // namespace mirovo

@@ -1,0 +1,132 @@
+#include "app/data/ModelCenter.h"
+#include "app/rooms/screens/host/BaseSellerRoomVC.h"
+#include "app/ui/overlays/PopupMenu.h"
+
+namespace mirovo {
+namespace {
+
+/// Empty for a guest who needs no mark.
+QString stateIconOf(const RoomMember& guest) {
+    if (guest.speakState() == SpeakState::Speaking)
+        return "icn_tv_message";
+    if (guest.mutedRequest)
+        return "icn_tv_unhand_red";
+    return guest.speakState() == SpeakState::Requested ? "icn_tv_hand" : "";
+}
+
+/// The host of a group: their own picture fills the screen, and each guest who is present has an avatar with a menu.
+class SellerRoomVC : public BaseSellerRoomVC {
+public:
+    using Route = route::SellerRoom;
+
+    explicit SellerRoomVC(const Route& route) : BaseSellerRoomVC(route) {
+        action("doAvatar:", &SellerRoomVC::doAvatar);
+        action("hideVideoAction:", &SellerRoomVC::hideVideoAction);
+    }
+
+private:
+    void handleRoomInfo() override {
+        BaseSellerRoomVC::handleRoomInfo();
+        if (const Ref<RoomMember> myself = service().myself()) {
+            backgroundView().setAvatarWithUrl(myself->iconUrl);
+            myself->startRender(&backgroundView());
+        }
+        for (const Ref<RoomMember>& member : service().members())
+            member->speakState.changes().subscribe(bag(), [this] { setupRoomMembersInfo(); });
+        setupRoomMembersInfo();
+
+        ModelCenter::sharedCenter().agreeSignal.subscribe(
+            bag(), [this](const QString& userId) { (void)sellerService().agreeSpeakFor(service().member(userId)); });
+        ModelCenter::sharedCenter().unAgreeSignal.subscribe(
+            bag(), [this](const QString& userId) { (void)sellerService().rejectSpeakFor(service().member(userId)); });
+    }
+
+    void memberDidJoin(const RoomMember&) override { setupRoomMembersInfo(); }
+    void memberDidLeave(const RoomMember&) override { setupRoomMembersInfo(); }
+
+    void setupRoomMembersInfo() {
+        _shownGuests = service().members();
+        std::erase_if(_shownGuests, [this](const Ref<RoomMember>& member) {
+            return !member->confInfo || member->userId == meeting().sellerId;
+        });
+        for (int slot = 0; slot < _avatarViews.size(); ++slot) {
+            const bool isTaken = slot < std::ssize(_shownGuests);
+            _avatarViews[slot]->setVisible(isTaken);
+            if (isTaken)
+                displayGuest(slot, *_shownGuests[slot]);
+        }
+    }
+
+    void displayGuest(int slot, const RoomMember& guest) {
+        const QString icon = stateIconOf(guest);
+        _avatarBtns[slot]->setImageWithUrl(guest.iconUrl, "item_avatar_default");
+        _avatarBtns[slot]->setTag(slot);
+        _nameLabels[slot]->setText(guest.username);
+        _iconImages[slot]->setImageNamed(icon);
+        _iconImages[slot]->setVisible(!icon.isEmpty());
+    }
+
+    void doAvatar(Button& avatar) {
+        const Ref<RoomMember> guest = _shownGuests.at(avatar.tag());
+        const bool isSpeaking = guest->speakState() == SpeakState::Speaking;
+        using Item = PopupMenu::Item;
+        const QList<Item> items{
+            {"查看视频", "icn_tv_to_play"},
+            guest->mutedRequest ? Item{"恢复举手", "icn_tv_hand_white"} : Item{"屏蔽举手", "icn_tv_unhand_white"},
+            isSpeaking ? Item{"结束发言", "icn_tv_unmessage_white"} : Item{"允许发言", "icn_tv_message_white"}};
+        const QRect place(avatar.mapTo(&view(), QPoint(-15, 25)), avatar.size());
+        PopupMenu::ask(view(), place, items).subscribe(bag(), [this, guest, isSpeaking](int item) {
+            if (item == 0)
+                doVideoAction(guest);
+            else if (item == 1)
+                doHandAction(*guest);
+            else
+                doWordAction(guest, !isSpeaking);
+        });
+    }
+
+    void doVideoAction(const Ref<RoomMember>& guest) {
+        sellerService().enableVideoFor(guest).subscribe(bag(), [this, guest] {
+            _watchedGuest = guest;
+            _frontNameLabel->setText(guest->username);
+            _frontRenderView->setAvatarWithUrl(guest->iconUrl);
+            _frontgroundView->show();
+            guest->startRender(_frontRenderView);
+        });
+    }
+
+    // It closes whether or not the guest is still there to be told.
+    void hideVideoAction() {
+        sellerService()
+            .disableVideoFor(_watchedGuest)
+            .finally([this, guest = _watchedGuest] {
+                _frontgroundView->hide();
+                guest->stopRender();
+            })
+            .subscribe(bag());
+    }
+
+    void doHandAction(RoomMember& guest) {
+        guest.mutedRequest = !guest.mutedRequest;
+        setupRoomMembersInfo();
+    }
+
+    void doWordAction(const Ref<RoomMember>& guest, bool maySpeak) {
+        (void)(maySpeak ? sellerService().agreeSpeakFor(guest) : sellerService().rejectSpeakFor(guest));
+    }
+
+    Refs<RoomMember> _shownGuests;
+    Ref<RoomMember> _watchedGuest;
+    Outlets<View> _avatarViews{this, "avatarViews"};
+    Outlets<Button> _avatarBtns{this, "avatarBtns"};
+    Outlets<Label> _nameLabels{this, "nameLabels"};
+    Outlets<ImageView> _iconImages{this, "iconImages"};
+    Outlet<View> _frontgroundView{this, "frontgroundView"};
+    Outlet<VideoView> _frontRenderView{this, "frontRenderView"};
+    Outlet<Label> _frontNameLabel{this, "frontNameLabel"};
+};
+
+MIROVO_REGISTER(SellerRoomVC);
+
+} // namespace
+} // namespace mirovo
