@@ -13,6 +13,10 @@ QString Settings::value(const QString& key) {
     return QSettings(filePath(), QSettings::IniFormat).value(QString(key).replace('.', '/')).toStringList().join(',');
 }
 
+QStringList Settings::keysInFile() {
+    return QSettings(filePath(), QSettings::IniFormat).allKeys().replaceInStrings("/", ".");
+}
+
 QString Settings::filePath() {
     return AppFolders::config() + "/settings.ini";
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 namespace mirovo {
 
@@ -28,6 +28,7 @@ public:
     static constexpr auto AnalyticsAppKey = "analytics.app_key";
 
     static QString value(const QString& key);
+    static QStringList keysInFile();
 
     /// "settings.ini" in `AppFolders::config()`.
     static QString filePath();

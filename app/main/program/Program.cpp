@@ -1,6 +1,7 @@
 #include "app/main/program/Program.h"
 
 #include "app/base/Settings.h"
+#include "app/shell/platform/RoomService.h"
 #include "app/ui/pictures/Images.h"
 
 #include <QCoreApplication>
@@ -13,6 +14,11 @@ Program::Program() {
     if (const QString relay = Settings::value(Settings::SocialClientsUrl); !relay.isEmpty())
         _socialClients.emplace(QUrl(relay));
     _window.setWindowIcon(QPixmap::fromImage(imageNamed("icn_logo")));
+}
+
+Program::~Program() {
+    for (const auto role : {RoomService::Role::Seller, RoomService::Role::Buyer})
+        RoomService::setCurrentService(role, nullptr);
 }
 
 bool Program::launch() {

@@ -2,6 +2,8 @@
 
 #include "app/main/program/DesktopDevice.h"
 #include "app/main/program/PluginWebEngine.h"
+#include "app/main/program/StackClientApi.h"
+#include "app/main/program/StackConferenceApi.h"
 #include "app/shell/launch/AppDelegate.h"
 #include "app/shell/social/RelayedClients.h"
 #include "app/shell/social/WeChatBridge.h"
@@ -14,12 +16,16 @@ namespace mirovo {
 class Program {
 public:
     Program();
+    /// Ends a meeting that is still running, and the stack.
+    ~Program();
 
     /// Shows the window and starts the app in it; false when the real-time stack can't start.
     bool launch();
     Window& window() { return _window; }
 
 private:
+    StackClientApi _clientApi;
+    StackConferenceApi _conferenceApi;
     PluginWebEngine _webEngine;
     Window _window;
     DesktopDevice _device{_window};

@@ -39,6 +39,9 @@ void BaseRoomVC::viewDidLoad() {
         return;
     _titleLabel->setText(_meeting.currentRoom->title());
     // There is one camera and one socket, so any other room must end first.
+    ModelCenter& center = ModelCenter::sharedCenter();
+    if (center.currentRoom() && center.currentScheduleId() != _meeting.scheduleId)
+        center.conferenceProgressSignal.send(ConferenceProgress::Leave);
     for (const Role role : {Role::Seller, Role::Buyer}) {
         if (role != _role || !runningService(role, _meeting.scheduleId))
             RoomService::leave(role);

@@ -72,10 +72,19 @@ Signal<Unit> SellerRoomService::pause() {
         state = RoomState::Paused;
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     };
-    const auto steps = room()->timeInfo()->updateTimePauseTime({}, MainQueue::now(), {})
-                           .flatMap([this] { return sayToAll(RoomAction::Pause); })
+    const auto steps = room()
+                           ->timeInfo()
+                           ->updateTimePauseTime({}, MainQueue::now(), {})
+                           .flatMap([this] { return notifyStartPause(); })
                            .onValue(paused);
     return transition(steps.toUnit(), [this] { startTimerForService(); });
+}
+
+SellerRoomService::Echo SellerRoomService::notifyStartPause() {
+    // When this fails the meeting goes on, and the API server, which has just recorded a pause, must know.
+    return sayToAll(RoomAction::Pause).onError([slot = room()->timeInfo()] {
+        slot->updateTimePauseTime({}, {}, MainQueue::now()).start();
+    });
 }
 
 Signal<Unit> SellerRoomService::resume() {

@@ -5,7 +5,9 @@
 
 namespace mirovo {
 
-/// Microphone, speaker and camera, and the audio session in which the app shares them with others.
+/// Microphone, speaker and camera, and the audio session in which the app shares them with others. On a
+/// desktop this class as it stands is the real thing: the device layer needs no start, and the sound server mixes the
+/// programs and chooses the output.
 class MediaDevices : public Replaceable<MediaDevices> {
 public:
     enum class Interruption { Ended, Began };

@@ -1,0 +1,277 @@
+#include "app/rooms/model/RoomErrors.h"
+#include "app/rooms/services/BuyerRoomService.h"
+#include "app/rooms/services/SellerRoomService.h"
+#include "tests/app/rooms/RoomTest.h"
+
+namespace mirovo {
+namespace {
+
+using enum RoomAction;
+using support::errorOf;
+using support::Recorder;
+
+/// The host's and a guest's service in one process, each on a socket of its own.
+class Meeting : public RoomTest {
+protected:
+    void enterBoth(BuyerRoomService::Options options = {}) {
+        valueOf(host->enterRoom(roomAs(Host)));
+        // Else the guest might hear that the conference is new.
+        valueOf(host->disableVideoFor(host->myself()));
+        guest = std::make_shared<BuyerRoomService>(options, guestSocket);
+        valueOf(guest->enterRoom(roomAs(Guest)));
+        api.actAs(Host);
+        ASSERT_TRUE(runUntil([&] { return !guestAtHost()->socketId.isEmpty(); }));
+    }
+
+    void serve(std::chrono::seconds time) {
+        clock.advance(time);
+        ASSERT_TRUE(runUntil([&] { return guest->serviceDuration() == host->serviceDuration(); }));
+        user.settle();
+    }
+
+    Ref<RoomMember> guestAtHost() const { return host->member(Guest.id); }
+    bool becomes(SpeakState state) {
+        return runUntil([&] { return guestAtHost()->speakState() == state && guest->myself()->speakState() == state; });
+    }
+    bool sends(const char* userId, uint32_t media) {
+        return runUntil([&] { return conference.members.at(userId).sending == media; });
+    }
+    QStringList reports() const {
+        QStringList seconds;
+        for (const peers::Request& request : api.requests(ChangePath))
+            seconds << request.form.value("video_length");
+        return seconds;
+    }
+
+    XKSocketManager guestSocket;
+    std::shared_ptr<SellerRoomService> host = std::make_shared<SellerRoomService>();
+    std::shared_ptr<BuyerRoomService> guest;
+};
+
+TEST_F(Meeting, AGroupFromItsStartToItsEnd) {
+    enterBoth();
+    SocketPeer listener(MeetingSlotId, "listener");
+    EXPECT_EQ(conference.members[Host.id].forwarded, 3U);
+    EXPECT_EQ(errorOf(host->pause()), roomError::NotStarted);
+    valueOf(host->start());
+    EXPECT_EQ(errorOf(host->start()), roomError::AlreadyStarted);
+    EXPECT_EQ(errorOf(host->resume()), roomError::CannotResume);
+    serve(61s);
+    EXPECT_EQ(guest->state(), RoomState::Serving);
+    EXPECT_TRUE(sends(Host.id, 3) && sends(Guest.id, 0));
+    EXPECT_THAT(reports(), ElementsAre("60"));
+
+    valueOf(guest->requestSpeak());
+    EXPECT_TRUE(becomes(SpeakState::Requested));
+    valueOf(host->agreeSpeakFor(guestAtHost()));
+    EXPECT_TRUE(becomes(SpeakState::Speaking) && sends(Guest.id, 1));
+    valueOf(host->enableVideoFor(guestAtHost()));
+    EXPECT_TRUE(sends(Guest.id, 3));
+    valueOf(host->rejectSpeakFor(guestAtHost()));
+    EXPECT_TRUE(becomes(SpeakState::None) && sends(Guest.id, 2));
+    valueOf(host->disableVideoFor(guestAtHost()));
+    EXPECT_TRUE(sends(Guest.id, 0));
+
+    valueOf(host->pause());
+    ASSERT_TRUE(runUntil([&] { return guest->state() == RoomState::Paused; }));
+    clock.advance(100s);
+    EXPECT_TRUE(sends(Host.id, 0));
+    EXPECT_EQ(std::tuple(host->serviceDuration(), host->pauseDuration(), guest->pauseDuration()),
+              std::tuple(61, 100, 100));
+    valueOf(host->resume());
+    serve(1438s);
+    EXPECT_TRUE(listener.hears(Duration, 1499));
+    EXPECT_THAT(listener.heard(StopSoon), IsEmpty());
+    serve(5s);
+    EXPECT_TRUE(listener.hears(Duration, 1504));
+    EXPECT_THAT(listener.heard(StopSoon), ElementsAre(0));
+
+    valueOf(host->stop());
+    clock.advance(100s);
+    EXPECT_EQ(std::pair(host->state(), host->serviceDuration()), std::pair(RoomState::Stopped, qint64(1504)));
+    EXPECT_TRUE(listener.hears(Stop) && sends(Host.id, 0));
+    EXPECT_TRUE(support::await(guest->exitRoom()).completed);
+    EXPECT_TRUE(runUntil([&] { return !guestAtHost()->confInfo && guestAtHost()->socketId.isEmpty(); }));
+    EXPECT_TRUE(support::await(host->exitRoom()).completed);
+    expectGone(Host.id);
+    expectGone(Guest.id);
+}
+
+TEST_F(Meeting, AOneToOneGuestSendsWhileTheClockRunsAndALongPauseEndsIt) {
+    enterBoth({.sendOnStartService = true});
+    const Recorder messages(
+        guest->onReceiveMessageSig.filter([](const auto& each) { return each->action() == Timeout; }));
+    const Recorder silences(guest->onOfflineSig);
+    valueOf(host->start());
+    for (int round = 0; round < 2; ++round) {
+        serve(1s);
+        EXPECT_TRUE(sends(Guest.id, 3));
+        valueOf(host->pause());
+        EXPECT_TRUE(sends(Guest.id, 0));
+        clock.advance(round == 0 ? 899s : 905s);
+        valueOf(host->resume());
+        serve(1s);
+        EXPECT_EQ(messages.values.size(), size_t(round));
+    }
+    EXPECT_EQ(std::pair(silences.values.at(0), silences.values.at(1)), std::pair(60LL, 120LL));
+}
+
+TEST_F(Meeting, TheClockKeepsTimeThroughABusyMainThreadAndAChangeOfDate) {
+    enterBoth();
+    valueOf(host->start());
+    serve(58s);
+    clock.stall(3500ms);
+    clock.set(MainQueue::now().addSecs(3600));
+    serve(1s);
+    EXPECT_EQ(host->serviceDuration(), 62);
+    EXPECT_THAT(reports(), ElementsAre("60"));
+}
+
+TEST_F(Meeting, TheServedTimeAndAPauseSurviveLeaving) {
+    enterBoth();
+    valueOf(host->start());
+    api.misbehave(ChangePath, peers::Fault::rubbish());
+    serve(120s);
+    api.behave();
+    serve(70s);
+    support::await(host->exitRoom());
+
+    const Recorder newConferences(guest->onCreateRoomSig);
+    valueOf(host->enterRoom(roomAs(Host)));
+    serve(1s);
+    EXPECT_EQ(guest->serviceDuration(), 181);
+    EXPECT_TRUE(sends(Host.id, 3));
+    EXPECT_EQ(conference.members[Host.id].forwarded, 3U);
+    EXPECT_THAT(newConferences.values, IsEmpty());
+
+    valueOf(host->pause());
+    support::await(host->exitRoom());
+    clock.advance(600s);
+    conference.forget();
+    valueOf(host->enterRoom(roomAs(Host)));
+    EXPECT_EQ(host->state(), RoomState::Paused);
+    EXPECT_NEAR(double(host->pauseDuration()), 600, 1);
+    EXPECT_TRUE(runUntil([&] { return newConferences.values.size() == 1; }));
+}
+
+TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
+    enterBoth();
+    valueOf(host->start());
+    for (const auto& fault : {peers::Fault::refuse("no"), peers::Fault::expiredLogin()}) {
+        api.misbehave(ChangePath, fault.once());
+        EXPECT_THAT(support::await(host->pause()).values, IsEmpty());
+        serve(1s);
+    }
+    socket.misbehave({.dropsEchoes = true});
+    const Recorder pause(host->pause());
+    ASSERT_TRUE(runUntil([&] { return guest->state() == RoomState::Paused; }));
+    clock.advance(10s);
+    EXPECT_EQ(pause.error, roomError::NoSayEcho);
+    socket.misbehave({});
+    serve(1s);
+    EXPECT_EQ(std::pair(guest->state(), guest->serviceDuration()), std::pair(RoomState::Serving, qint64(3)));
+    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
+
+    valueOf(host->pause());
+    api.misbehave(ChangePath, peers::Fault::refuse("no"));
+    errorOf(host->resume());
+    clock.advance(2s);
+    EXPECT_EQ(std::pair(host->state(), host->pauseDuration()), std::pair(RoomState::Paused, qint64(2)));
+}
+
+TEST_F(Meeting, OnlyTheHostIsObeyedAndOnlyByTheGuestMeant) {
+    enterBoth();
+    const Ref<RoomMember> absent = host->members()[1];
+    EXPECT_THAT(support::await(host->agreeSpeakFor(absent)).values, IsEmpty());
+    EXPECT_THAT(support::await(host->enableVideoFor(nullptr)).values, IsEmpty());
+
+    const auto says = [](const Ref<RoomMessage>& message) { return message->type == "say"; };
+    const Recorder atGuest(guest->onReceiveMessageSig.filter(says)), atHost(host->onReceiveMessageSig.filter(says));
+    SocketPeer impostor(MeetingSlotId, absent->userId);
+    absent->mutedRequest = true;
+    for (int action = 1; action <= 12; ++action)
+        impostor.say(RoomAction(action), 1);
+    impostor.say(EndSpeak);
+    ASSERT_TRUE(runUntil([&] { return atGuest.values.size() >= 4 && atHost.values.size() >= 3; }));
+    for (const Ref<RoomMessage>& message : atGuest.values)
+        EXPECT_THAT(message->action(), testing::AnyOf(RequestSpeak, Speaking, EndSpeak));
+    for (const Ref<RoomMessage>& message : atHost.values)
+        EXPECT_THAT(message->action(), testing::AnyOf(Speaking, EndSpeak));
+    EXPECT_EQ(std::pair(guest->state(), conference.members[Guest.id].sending), std::pair(RoomState::Idle, 0U));
+}
+
+TEST_F(Meeting, AGuestStaysReachableThroughADropAndALateLogout) {
+    enterBoth();
+    const QString oldId = guestAtHost()->socketId;
+    socket.disconnect(Guest.id);
+    ASSERT_TRUE(runUntil([&] { return guestSocket.socketStatus() == XKSocketManager::Status::Disconnected; }));
+    clock.advance(1s);
+    ASSERT_TRUE(runUntil([&] { return !guestAtHost()->socketId.isEmpty() && guestAtHost()->socketId != oldId; }));
+
+    const Recorder messages(host->onReceiveMessageSig);
+    socket.inject(Host.id, R"({"type":"logout","time":"2016-05-13 10:00:00","client_name":"102","client_id":")" +
+                               oldId.toStdString() + "\"}");
+    ASSERT_TRUE(runUntil([&] { return !messages.values.empty(); }));
+    valueOf(host->agreeSpeakFor(guestAtHost()));
+    EXPECT_TRUE(becomes(SpeakState::Speaking));
+}
+
+TEST_F(Meeting, TheConferenceGetsTheRoomsTextsAsTheyAreAndStartsItsPush) {
+    const Ref<Room> room = roomAs(Host);
+    room->password = "a\",\"b";
+    room->publish = "rtmp://cdn/\\";
+    valueOf(host->enterRoom(room));
+    EXPECT_EQ(conference.createParameters.print(),
+              R"({"MtcConfPasswordKey":"a\",\"b","MtcConfCapacityKey":8,"MtcConfCdnPushAddressKey":"rtmp://cdn/\\"})");
+    EXPECT_EQ(roomAs(Host)->live(), "7001");
+    EXPECT_EQ(conference.cdnStarts, 0);
+    conference.add(FakeConference::DeliveryUser);
+    EXPECT_TRUE(runUntil([&] { return conference.cdnStarts == 1; }));
+}
+
+TEST_F(Meeting, NothingIsLeftRunningWhicheverWayTheVisitEnds) {
+    const std::function<void()> endings[] = {
+        [&] { conference.remove(Host.id, MTC_CONF_REASON_OFFLINE); },
+        [&] { host = std::make_shared<SellerRoomService>(); },
+        [&] {
+            conference.refusesLeaves = true;
+            EXPECT_EQ(errorOf(host->exitRoom()), roomError::LeaveFailed);
+            conference.remove(Host.id);
+        },
+    };
+    for (const auto& end : endings) {
+        valueOf(host->enterRoom(roomAs(Host)));
+        valueOf(host->start());
+        EXPECT_TRUE(host->switchCamera());
+        EXPECT_EQ(conference.members[Host.id].camera, MdlVideoBackCamera);
+        end();
+        expectGone(Host.id);
+        clock.advance(5s);
+        EXPECT_EQ(host->serviceDuration(), 0);
+    }
+}
+
+TEST_F(Meeting, AFailedEntryLeavesNothingBehindAndRenewsTheStacksLogin) {
+    guest = std::make_shared<BuyerRoomService>();
+    EXPECT_EQ(errorOf(guest->enterRoom(roomAs(Guest))), roomError::HostNotThere);
+    expectGone(Guest.id);
+    EXPECT_THAT(api.stackCalls, IsEmpty());
+
+    conference.refusesJoins = true;
+    EXPECT_EQ(errorOf(host->enterRoom(roomAs(Host))), roomError::JoinFailed);
+    EXPECT_TRUE(runUntil([&] { return api.stackCalls.size() == 1 && api.stackCalls[0].startsWith("login 101 "); }));
+    conference.refusesJoins = false;
+
+    socket.misbehave({.dropsEchoes = true});
+    const Recorder entry(host->enterRoom(roomAs(Host)));
+    ASSERT_TRUE(runUntil([&] { return isOnSocket(Host.id); }));
+    clock.advance(10s);
+    EXPECT_EQ(entry.error, roomError::NoLoginEcho);
+    expectGone(Host.id);
+
+    socket.misbehave({});
+    valueOf(host->enterRoom(roomAs(Host)));
+}
+
+} // namespace
+} // namespace mirovo

@@ -1,0 +1,230 @@
+#include "app/data/ModelCenter.h"
+#include "app/data/User.h"
+#include "app/rooms/conference/VideoView.h"
+#include "app/rooms/screens/bubbles/BubbleView.h"
+#include "app/rooms/services/BaseRoomService.h"
+#include "app/shell/launch/RoomBar.h"
+#include "app/shell/platform/Device.h"
+#include "app/shell/routes/Routes.h"
+#include "rtc/media/devices/video/VideoSources.h"
+#include "tests/app/rooms/RoomTest.h"
+#include "tests/app/support/driver/Sight.h"
+
+#include <thread>
+
+namespace mirovo {
+namespace {
+
+using enum RoomAction;
+
+// The tour takes the screens through whole meetings on the real stack; here are the roads on which things go wrong.
+class RoomScreens : public RoomTest {
+protected:
+    RoomScreens() {
+        window.setRootViewController(loadFromNibFile<StandInScreen>("Home"));
+        ModelCenter::sharedCenter().conferenceProgressSignal.subscribe(bag,
+                                                                       [this](auto progress) { bar.follow(progress); });
+    }
+    ~RoomScreens() override {
+        for (const auto role : {RoomService::Role::Seller, RoomService::Role::Buyer})
+            RoomService::setCurrentService(role, nullptr);
+    }
+
+    void open(const Ref<Room>& room, const QString& orderId = MeetingOrderId) {
+        const bool isHost = ModelCenter::sharedCenter().loginUser()->userId() == Host.id;
+        window.present(roomScreenFor({Host.id, orderId, room->timeInfo()->scheduleId(), room}, isHost));
+        awaitLoading();
+    }
+
+    /// The host has made the conference, and is on the socket.
+    std::unique_ptr<SocketPeer> openAsGuest() {
+        valueOf(roomAs(Host)->updateLive("7000"));
+        conference.add(Host.id);
+        open(roomAs(Guest));
+        return std::make_unique<SocketPeer>(MeetingSlotId, Host.id);
+    }
+
+    void awaitLoading() {
+        user.waitUntil([&] { return !user.isLoading(); }, "the loading to end");
+    }
+
+    void expectClosingAlert(const QString& text, const char* userId) {
+        user.waitUntil([&] { return Question::current(); }, "an alert");
+        EXPECT_EQ(user.question(), (Question::Texts{"温馨提示", text, "好的"}));
+        user.answer("好的");
+        awaitLoading();
+        EXPECT_EQ(user.screenName(), "Home");
+        EXPECT_FALSE(user.question());
+        EXPECT_FALSE(RoomService::currentService(RoomService::Role::Seller) ||
+                     RoomService::currentService(RoomService::Role::Buyer));
+        EXPECT_FALSE(Device::shared().idleTimerDisabled());
+        expectGone(userId);
+    }
+
+    RoomBar bar;
+    DisposeBag bag;
+};
+
+TEST_F(RoomScreens, AFailedEntrySaysWhyAndCloses) {
+    open(roomAs(Guest));
+    expectClosingAlert("稍等一下，Tavren正在路上～", Guest.id);
+    conference.refusesJoins = true;
+    open(roomAs(Host));
+    expectClosingAlert("网络不稳定，请稍后再试～", Host.id);
+}
+
+TEST_F(RoomScreens, AGuestIsToldOnceWhyTheMeetingIsOver) {
+    const std::pair<RoomAction, QString> endings[] = {{Stop, "交流已结束，感谢您的参与"},
+                                                      {Timeout, "交流暂停超过15分钟，交流结束"},
+                                                      {CreateRoom, "Tavren网络不稳定，请重新进入聊天室～"}};
+    for (const auto& [action, text] : endings) {
+        const auto host = openAsGuest();
+        EXPECT_TRUE(Device::shared().idleTimerDisabled());
+        host->say(action);
+        host->say(Stop);
+        expectClosingAlert(text, Guest.id);
+    }
+    openAsGuest();
+    conference.remove(Guest.id, MTC_CONF_REASON_OFFLINE);
+    expectClosingAlert("网络异常，请重新进入聊天室～", Guest.id);
+}
+
+TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
+    openAsGuest();
+    user.wait(61s);
+    EXPECT_FALSE(user.question());
+    valueOf(roomAs(Host)->closeLive(MeetingSlotId));
+    api.actAs(Guest);
+    user.wait(60s);
+    expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
+}
+
+TEST_F(RoomScreens, AHandGoesDownAfterFiveMinutesAndMutingSurvivesMinimising) {
+    const auto host = openAsGuest();
+    user.tap("handleBtn");
+    user.waitUntil([&] { return user.sees("举手中"); }, "the echo");
+    user.tap("muteBtn");
+    user.back();
+    user.tap("回到房间");
+    EXPECT_TRUE(user.sees("开启声音") && user.sees("举手中"));
+    EXPECT_FALSE(DeviceManager::sharedInstance().isOpeningAudioOutput());
+    user.wait(300s);
+    EXPECT_TRUE(user.sees("举手发言"));
+    EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
+}
+
+TEST_F(RoomScreens, TheHostsScreenEndsTheMeetingWhenItsTimeIsUp) {
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+    SocketPeer guest(MeetingSlotId, Guest.id);
+    open(roomAs(Host));
+    user.wait(20s);
+    EXPECT_EQ(user.find<Label>("timeLabel").text(), "00:30:01");
+    EXPECT_EQ(user.find<Label>("timeLabel").textColor(), QColor(Qt::red));
+    expectClosingAlert("交流已结束，感谢您的参与", Host.id);
+    EXPECT_TRUE(guest.hears(Stop));
+    EXPECT_EQ(guest.heard(Duration).back(), 1800);
+    EXPECT_EQ(api.requests("api/video/close").size(), 1U);
+}
+
+TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {
+    open(roomAs(Host));
+    user.tap("countdownBtn");
+    api.misbehave(ChangePath, peers::Fault::refuse("现在不行").once());
+    user.tap("countdownBtn");
+    EXPECT_TRUE(user.sees("现在不行") && user.sees("操作出错"));
+    user.answer("好的");
+    user.tap("countdownBtn");
+    awaitLoading();
+    user.wait(900s);
+    expectClosingAlert("交流暂停超过15分钟，交流结束", Host.id);
+}
+
+TEST_F(RoomScreens, TheVideoOfAGuestWhoHasLeftCanBeClosed) {
+    open(roomAs(Host));
+    conference.add(Guest.id);
+    auto guest = std::make_unique<SocketPeer>(MeetingSlotId, Guest.id);
+    guest->say(Speaking);
+    const auto service =
+        std::dynamic_pointer_cast<BaseRoomService>(RoomService::currentService(RoomService::Role::Seller));
+    ASSERT_TRUE(runUntil([&] { return !service->member(Guest.id)->socketId.isEmpty(); }));
+    user.tap("avatarBtns_0");
+    user.tap("查看视频");
+    user.waitUntil([&] { return user.sees("关闭视频"); }, "the overlay");
+    guest.reset();
+    conference.remove(Guest.id);
+    ASSERT_TRUE(runUntil([&] { return service->member(Guest.id)->socketId.isEmpty(); }));
+    user.tap("hideVideoBtn");
+    EXPECT_FALSE(user.sees("关闭视频"));
+}
+
+TEST_F(RoomScreens, AMinimisedRoomGivesWayToAnotherAndIsEnteredAnewWhenItWasLost) {
+    open(roomAs(Host));
+    user.back();
+    conference.remove(Host.id, MTC_CONF_REASON_OFFLINE);
+    expectGone(Host.id);
+    user.tap("回到房间");
+    awaitLoading();
+    EXPECT_TRUE(conference.members.contains(Host.id));
+
+    user.back();
+    const Ref<Room> other = roomAs(Host);
+    other->timeInfo()->scheduleId = "999";
+    SocketPeer there("999", "listener");
+    open(other);
+    EXPECT_FALSE(user.sees("回到房间"));
+    user.tap("countdownBtn");
+    user.wait(1s);
+    EXPECT_TRUE(there.hears(Duration, 1));
+
+    window.setRootViewController(loadFromNibFile<StandInScreen>("Home"));
+    expectGone(Host.id);
+}
+
+TEST_F(RoomScreens, BubblesShowTheNewestFiveForAFewSeconds) {
+    const auto bubbles = loadFromNibFile<BubbleView>();
+    pinToEdges(*bubbles, window);
+    const auto shown = [&] { return sight::textsIn(*bubbles).join("").simplified(); };
+    for (const char* text : {"1", "2", "3", "4", "5", "6"})
+        bubbles->addBubbleObject({.objetdetail1 = text});
+    support::drainMainQueue();
+    EXPECT_EQ(shown(), "2 3 4 5 6");
+    clock.advance(3s);
+    EXPECT_EQ(shown(), "6");
+    clock.advance(1s);
+    EXPECT_EQ(shown(), "");
+
+    const support::Recorder refusals(ModelCenter::sharedCenter().unAgreeSignal);
+    bubbles->addBubbleObject({"102", "Ann", "asks", BubbleCellObjet::Status::Request});
+    user.tap("拒绝");
+    EXPECT_THAT(refusals.values, ElementsAre("102"));
+    EXPECT_EQ(shown(), "");
+}
+
+TEST_F(RoomScreens, AVideoViewFillsItselfWithTheMiddleAndForgetsAStill) {
+    // A white square in the middle of a wide, black picture.
+    auto frame = qivmme::I420Frame::black(300, 100);
+    auto square = qivmme::I420Frame::black(104, 100);
+    std::fill_n(square.edit().y, 104 * 100, 235);
+    frame.paste(square, 98, 0);
+
+    VideoView view;
+    view.resize(50, 50);
+    ConfMember member("ann", "ann", 0);
+    member.replaceRenderId("ann");
+    member.startRender(&view);
+    std::thread([&] { qivmme::renderFrame("ann", frame); }).join();
+    ASSERT_TRUE(runUntil([&] { return !!view.frame(); }));
+    EXPECT_GT(view.grab().toImage().pixelColor(1, 25).lightness(), 240);
+    clock.advance(3s);
+    EXPECT_LT(view.grab().toImage().pixelColor(1, 25).lightness(), 60);
+}
+
+TEST_F(RoomScreens, TheTestScreensButtonsDoNothingWithoutAService) {
+    window.setRootViewController(loadScreen("ConferenceTestVC"));
+    for (const char* button : {"离开房间", "请求发言", "同意发言", "开始", "结束"})
+        user.tap(button);
+    EXPECT_THAT(api.requests(), IsEmpty());
+}
+
+} // namespace
+} // namespace mirovo

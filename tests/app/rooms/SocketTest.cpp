@@ -1,0 +1,104 @@
+#include "app/rooms/model/RoomErrors.h"
+#include "tests/app/rooms/RoomTest.h"
+
+#include <QTcpSocket>
+
+namespace mirovo {
+namespace {
+
+using enum RoomAction;
+
+class Socket : public RoomTest {
+protected:
+    /// Lets retries fall due until the condition holds.
+    bool inTime(const std::function<bool()>& condition) {
+        return runUntil([&] {
+            if (manager.socketStatus() == XKSocketManager::Status::Disconnected)
+                clock.advance(1s);
+            return condition();
+        });
+    }
+
+    XKSocketManager manager;
+    RoomSocket ann{manager, "1", "ann"};
+};
+
+TEST_F(Socket, ASayReachesItsAddresseesInItsRoomOnly) {
+    SocketPeer host("1", "host"), braces("1", "{\"}{"), other("1", "other"), elsewhere("2", "elsewhere");
+    host.sayTo("{\"}{", EnableVideo);
+    host.say(Duration, 42);
+    elsewhere.say(Stop);
+
+    EXPECT_TRUE(braces.hears(Duration, 42) && other.hears(Duration, 42));
+    EXPECT_THAT(braces.heard(EnableVideo), ElementsAre(0));
+    EXPECT_THAT(other.heard(EnableVideo), IsEmpty());
+    EXPECT_THAT(elsewhere.heard(Duration), IsEmpty());
+}
+
+TEST_F(Socket, RubbishFromTheServerIsSkipped) {
+    SocketPeer peer("1", "peer");
+    const std::string start = R"({"type":"say","time":"2016-05-13 10:00:00","content":{"action":"1","content":")";
+    const std::string rubbish[] = {"}} \xff hello",  R"({"type":"say","content":{"action":1,"content":99}})",
+                                   "{no json}",      R"({"type":"say","content":{"action":1)",
+                                   R"({"type":"sa)", R"({"type":[],"time":{},"content":7})"};
+    std::vector<qint64> sent;
+    for (const std::string& bytes : rubbish) {
+        sent.push_back(std::ssize(sent));
+        socket.inject("peer", bytes + "\r\n" + start);
+        support::drainMainQueue();
+        socket.inject("peer", std::to_string(sent.back()) + "\"}}\r\n");
+        ASSERT_TRUE(peer.hears(Duration, sent.back())) << bytes;
+    }
+    EXPECT_EQ(peer.heard(Duration), sent);
+}
+
+TEST_F(Socket, TheServerDropsWhatItCannotUse) {
+    SocketPeer peer("1", "peer");
+    QTcpSocket stranger;
+    stranger.connectToHost("127.0.0.1", socket.port());
+    stranger.write(R"({"type":"say","room_id":"1","content":{"action":7}} {"type":"login"} {x} {"a":")" +
+                   QByteArray(2 << 20, 'x'));
+    EXPECT_TRUE(runUntil([&] { return stranger.state() == QAbstractSocket::UnconnectedState; }));
+    EXPECT_EQ(socket.droppedCount(), 3);
+    peer.say(Pause);
+    EXPECT_THAT(peer.heard(Stop), IsEmpty());
+}
+
+TEST_F(Socket, WhoOnlyListensIsLoggedInAgainAfterADropOrAHugeObject) {
+    valueOf(ann.loginSocket());
+    const support::Recorder logins(ann.onClientList());
+
+    socket.misbehave({.refusesConnections = true});
+    socket.disconnect("ann");
+    int attempts = 0;
+    ASSERT_TRUE(
+        inTime([&] { return (attempts += manager.socketStatus() == XKSocketManager::Status::Connecting) >= 3; }));
+    socket.misbehave({});
+    ASSERT_TRUE(inTime([&] { return logins.values.size() == 1; }));
+
+    socket.inject("ann", "{\"a\":\"" + std::string(2 << 20, 'x'));
+    ASSERT_TRUE(inTime([&] { return logins.values.size() == 2; }));
+}
+
+TEST_F(Socket, ASayAfterADropLogsInFirstAndGetsItsEcho) {
+    valueOf(ann.loginSocket());
+    socket.disconnect("ann");
+    ASSERT_TRUE(runUntil([&] { return manager.socketStatus() == XKSocketManager::Status::Disconnected; }));
+    EXPECT_EQ(valueOf(ann.sayToAll(Pause))->fromSocketName, "ann");
+}
+
+TEST_F(Socket, AnOlderLoginNeitherSpeaksInNorClosesTheNewer) {
+    valueOf(ann.loginSocket());
+    RoomSocket newer(manager, "2", "ann");
+    valueOf(newer.loginSocket());
+    EXPECT_THAT(support::await(ann.sayToAll(Stop)).values, IsEmpty());
+    ann.logoutSocket();
+    EXPECT_EQ(valueOf(newer.sayToAll(Duration, 5))->content, 5);
+
+    newer.logoutSocket();
+    clock.advance(5s);
+    EXPECT_EQ(manager.socketStatus(), XKSocketManager::Status::Disconnected);
+}
+
+} // namespace
+} // namespace mirovo

@@ -1,0 +1,113 @@
+#include "tests/app/rooms/support/FakeConference.h"
+
+#include "app/base/MainQueue.h"
+#include "app/data/ModelCenter.h"
+#include "app/data/User.h"
+#include "rtc/sessions/names/UserUri.h"
+#include "rtc/src/notify/NotificationCenter.h"
+
+namespace mirovo {
+
+namespace {
+
+using rtc::Json;
+
+void post(const char* name, const Json& info = {}) {
+    MainQueue::post([name, info] { rtc::NotificationCenter::shared().post({name, 0, info}); });
+}
+
+std::string uriOf(const QString& userId) {
+    return "[username:" + userId.toStdString() + "@fake.test]";
+}
+
+Json about(const QString& userId, MTC_CONF_ID listener) {
+    return Json::object({{MtcConfUserUriKey, uriOf(userId)}, {MtcConfIdKey, listener}});
+}
+
+} // namespace
+
+void FakeConference::add(const QString& userId) {
+    for (const auto& [other, member] : members)
+        post(MtcConfJoinedNotification, about(userId, member.id));
+    members[userId] = {++_lastId};
+}
+
+void FakeConference::remove(const QString& userId, MTC_CONF_REASON reason) {
+    post(MtcConfDidLeaveNotification, about(userId, members.at(userId).id).set(MtcConfReasonKey, int(reason)));
+    members.erase(userId);
+    for (const auto& [other, member] : members)
+        post(MtcConfLeavedNotification, about(userId, member.id));
+}
+
+int FakeConference::confCreate(const std::string&, const std::string& parameters) {
+    createParameters = Json::parse(parameters).value();
+    post(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, "room"}, {MtcConfNumberKey, ++_number}}));
+    return 0;
+}
+
+int FakeConference::confQuery(int64_t number) {
+    post(number == _number ? MtcConfQueryOkNotification : MtcConfQueryDidFailNotification,
+         Json::object({{MtcConfUriKey, "room"}}));
+    return 0;
+}
+
+MTC_CONF_ID FakeConference::confJoin(const std::string&, const std::string& password) {
+    const QString userId = ModelCenter::sharedCenter().loginUser()->userId();
+    if (members.contains(userId))
+        return MTC_CONF_NONE;
+    if (refusesJoins || password != createParameters[MtcConfPasswordKey].asString(password)) {
+        post(MtcConfJoinDidFailNotification, about(userId, ++_lastId));
+        return _lastId;
+    }
+    add(userId);
+    Json participants = Json::array();
+    for (const auto& [each, member] : members)
+        participants.append(about(each, _lastId));
+    post(MtcConfJoinOkNotification, about(userId, _lastId).set(MtcConfPartpLstKey, participants));
+    return _lastId;
+}
+
+template <class Change>
+int FakeConference::change(MTC_CONF_ID id, Change change) {
+    const auto found = std::ranges::find_if(members, [id](const auto& entry) { return entry.second.id == id; });
+    if (found == members.end())
+        return Refused;
+    change(QString(found->first), found->second);
+    return 0;
+}
+
+int FakeConference::confLeave(MTC_CONF_ID id) {
+    return refusesLeaves ? Refused : change(id, [this](const QString& userId, Member&) { remove(userId); });
+}
+
+int FakeConference::confSetCapture(MTC_CONF_ID id, const std::string& camera) {
+    return change(id, [&](const QString&, Member& member) { member.camera = camera; });
+}
+
+int FakeConference::confStartMedia(MTC_CONF_ID id, uint32_t media) {
+    return change(id, [&](const QString&, Member& member) { member.sending |= media; });
+}
+
+int FakeConference::confStopMedia(MTC_CONF_ID id, uint32_t media) {
+    return change(id, [&](const QString&, Member& member) { member.sending &= ~media; });
+}
+
+int FakeConference::confStartCdn(MTC_CONF_ID id) {
+    return change(id, [&](const QString&, Member&) { ++cdnStarts; });
+}
+
+int FakeConference::confCommand(MTC_CONF_ID, std::string_view name, const std::string& parameters) {
+    const Json json = Json::parse(parameters).value();
+    const auto found = members.find(QString::fromStdString(Mtc_UserGetId(json[MtcConfUserUriKey].asString()).value()));
+    if (found == members.end())
+        return Refused;
+    if (name == MtcConfCmdStartForward)
+        found->second.forwarded |= uint32_t(json[MtcConfMediaOptionKey].asInt());
+    return 0;
+}
+
+std::string FakeConference::confGetProp(MTC_CONF_ID, std::string_view name) {
+    return name == MtcConfDeliveryUriProp ? uriOf(DeliveryUser) : "";
+}
+
+} // namespace mirovo
