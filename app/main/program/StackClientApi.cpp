@@ -8,6 +8,7 @@
 #include "app/stack/QtMainQueue.h"
 #include "rtc/mtc/Mtc.h"
 #include "rtc/src/toolbox/Setting.h"
+#include "rtc/src/util/Identity.h"
 #include "rtc/src/zos/System.h"
 
 #include <QCoreApplication>
