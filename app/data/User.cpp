@@ -1,8 +1,8 @@
 #include "app/data/User.h"
 
 #include "app/base/UserDefaults.h"
-#include "app/data/StackAccount.h"
 #include "app/data/ModelCenter.h"
+#include "app/data/StackAccount.h"
 #include "app/data/StoredLogin.h"
 #include "app/data/api/Endpoints.h"
 

@@ -24,7 +24,8 @@ void enable(int socket, int level, int option) {
 
 RoomSocketServer::RoomSocketServer(uint16_t port)
     : _listener(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
-    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    sockaddr_in address{
+        .sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
     auto* const general = reinterpret_cast<sockaddr*>(&address);
     socklen_t size = sizeof address;
     enable(_listener, SOL_SOCKET, SO_REUSEADDR);

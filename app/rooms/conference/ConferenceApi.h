@@ -26,7 +26,9 @@ public:
     virtual int confStartMedia(MTC_CONF_ID, uint32_t /*media*/) { return Refused; }
     virtual int confStopMedia(MTC_CONF_ID, uint32_t /*media*/) { return Refused; }
     virtual int confStartCdn(MTC_CONF_ID) { return Refused; }
-    virtual int confCommand(MTC_CONF_ID, std::string_view /*name*/, const std::string& /*parameters*/) { return Refused; }
+    virtual int confCommand(MTC_CONF_ID, std::string_view /*name*/, const std::string& /*parameters*/) {
+        return Refused;
+    }
     virtual std::string confGetProp(MTC_CONF_ID, std::string_view /*name*/) { return {}; }
 
     /// From the media-device store.

@@ -32,7 +32,8 @@ QString text(const Json& json) {
 
 Ref<ConfMember> memberFrom(const Json& info) {
     const std::string uri = info[MtcConfUserUriKey].asString();
-    return std::make_shared<ConfMember>(QString::fromStdString(uri), QString::fromStdString(Mtc_UserGetId(uri).value_or("")),
+    return std::make_shared<ConfMember>(QString::fromStdString(uri),
+                                        QString::fromStdString(Mtc_UserGetId(uri).value_or("")),
                                         int(info[MtcConfStateKey].asInt()));
 }
 
@@ -96,11 +97,13 @@ ConferenceService::~ConferenceService() {
 
 // Requests
 
-Signal<ConferenceService::Created> ConferenceService::createConferenceWithTitle(const QString& title, const QString& password,
+Signal<ConferenceService::Created> ConferenceService::createConferenceWithTitle(const QString& title,
+                                                                                const QString& password,
                                                                                 const QString& publishAddr) {
     const auto send = [=] {
         logRoom("Create conf, param = %1", createParameters("***", publishAddr.isEmpty() ? "" : "***").print().c_str());
-        return api().confCreate(title.toStdString(), createParameters(password.toStdString(), publishAddr.toStdString()).print());
+        return api().confCreate(title.toStdString(),
+                                createParameters(password.toStdString(), publishAddr.toStdString()).print());
     };
     const auto ok = stackNotifications(MtcConfCreateOkNotification).map([](const Json& info) {
         Created created{text(info[MtcConfUriKey]), text(info[MtcConfNumberKey])};
@@ -117,7 +120,8 @@ Signal<ConferenceService::Found> ConferenceService::queryConference(const QStrin
     };
     const auto ok = stackNotifications(MtcConfQueryOkNotification).map([](const Json& info) {
         Found found{text(info[MtcConfUriKey]), text(info[MtcConfTitleKey]), info[MtcConfIsVideoKey].asBool()};
-        logRoom("Query conf ok, confUri = %1, confTitle = %2, isVideo = %3", found.uri, found.title, QString::number(found.isVideo));
+        logRoom("Query conf ok, confUri = %1, confTitle = %2, isVideo = %3", found.uri, found.title,
+                QString::number(found.isVideo));
         return found;
     });
     return request("Query", send, ok, stackNotifications(MtcConfQueryDidFailNotification), roomError::QueryFailed);
@@ -133,7 +137,8 @@ Signal<Refs<ConfMember>> ConferenceService::joinConference(const QString& uri, c
     const auto ours = [this](const char* name) {
         return stackNotifications(name).takeUntil(_released).filter([this](const Json& info) { return isOurs(info); });
     };
-    return request("Join", send, ours(MtcConfJoinOkNotification).map([this](const Json& info) { return onJoinOk(info); }),
+    return request("Join", send,
+                   ours(MtcConfJoinOkNotification).map([this](const Json& info) { return onJoinOk(info); }),
                    ours(MtcConfJoinDidFailNotification).onValue([this] { _mustLeave = false; }), roomError::JoinFailed);
 }
 
@@ -303,7 +308,8 @@ bool ConferenceService::command(const char* name, const ConfMember& member, Json
 }
 
 bool ConferenceService::requestVideo(const ConfMember& member) {
-    return command(MtcConfCmdRequestVideo, member, {{MtcConfPictureSizeKey, member.pictureSize}, {MtcConfFrameRateKey, member.frameRate}});
+    return command(MtcConfCmdRequestVideo, member,
+                   {{MtcConfPictureSizeKey, member.pictureSize}, {MtcConfFrameRateKey, member.frameRate}});
 }
 
 bool ConferenceService::startForward(ConfMember& member, uint32_t media) {

@@ -7,8 +7,8 @@
 
 namespace mirovo {
 
-/// One visit to a real-time conference: its requests as signals, and the table of its participants. Microphone, playback
-/// and camera are on for as long as it lives, and it leaves the conference at the latest when it goes.
+/// One visit to a real-time conference: its requests as signals, and the table of its participants. Microphone,
+/// playback and camera are on for as long as it lives, and it leaves the conference at the latest when it goes.
 ///
 /// A request is made when its signal is subscribed to, which must be while the service lives. It sends one value or
 /// fails with its `roomError`. A subscriber may destroy the service.
@@ -31,7 +31,8 @@ public:
     explicit ConferenceService(QString userId);
     ~ConferenceService();
 
-    Signal<Created> createConferenceWithTitle(const QString& title, const QString& password, const QString& publishAddr);
+    Signal<Created> createConferenceWithTitle(const QString& title, const QString& password,
+                                              const QString& publishAddr);
     Signal<Found> queryConference(const QString& number);
     /// Sends the participants, ourselves included. An empty password stands for the default one.
     Signal<Refs<ConfMember>> joinConference(const QString& uri, const QString& password);

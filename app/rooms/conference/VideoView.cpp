@@ -48,7 +48,8 @@ void VideoView::setAvatarWithUrl(const QString& url) {
 void VideoView::showFrame(const I420Frame& frame, RenderMode mode) {
     const std::lock_guard lock(_mutex);
     if (!std::exchange(_newest, Picture{frame, mode}))
-        QMetaObject::invokeMethod(this, [this] { takeNewest(); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this] { takeNewest(); }, Qt::QueuedConnection);
 }
 
 void VideoView::takeNewest() {

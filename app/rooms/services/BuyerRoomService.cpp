@@ -13,7 +13,9 @@ BuyerRoomService::BuyerRoomService(Options options, XKSocketManager& socketManag
 Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
     if (room->live().isEmpty())
         return Signal<QString>::fail(roomError::HostNotThere);
-    return confService().queryConference(room->live()).map([](const ConferenceService::Found& found) { return found.uri; });
+    return confService().queryConference(room->live()).map([](const ConferenceService::Found& found) {
+        return found.uri;
+    });
 }
 
 void BuyerRoomService::prepareRoom() {

@@ -4,8 +4,8 @@
 
 namespace mirovo {
 
-/// A guest's side of a meeting. It has no clock of its own but follows the host's, and sends sound and picture only when
-/// the host says so.
+/// A guest's side of a meeting. It has no clock of its own but follows the host's, and sends sound and picture only
+/// when the host says so.
 class BuyerRoomService : public BaseRoomService {
 public:
     struct Options {

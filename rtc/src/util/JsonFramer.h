@@ -6,9 +6,9 @@
 
 namespace rtc {
 
-/// Cuts a stream of bytes into the JSON objects in it, by their braces. What lies between objects is skipped. It doesn't
-/// check that an object is valid, but one that breaks off is dropped as soon as that shows, so that it costs at most
-/// the next one too.
+/// Cuts a stream of bytes into the JSON objects in it, by their braces. What lies between objects is skipped. It
+/// doesn't check that an object is valid, but one that breaks off is dropped as soon as that shows, so that it costs at
+/// most the next one too.
 class JsonFramer {
 public:
     static constexpr size_t MaxObjectSize = 1 << 20;

@@ -92,7 +92,10 @@ struct FakeMediaDevices : Fake<MediaDevices> {
     void initVideo() override { note("media.video"); }
     Signal<Interruption> interruptions() const override { return interruption; }
     void setCategoryPlayAndRecord() override { note("media.playAndRecord"); }
-    bool overrideOutputToSpeaker(bool) override { note("media.speaker"); return true; }
+    bool overrideOutputToSpeaker(bool) override {
+        note("media.speaker");
+        return true;
+    }
 };
 
 struct FakeClientApi : Fake<ClientApi> {
