@@ -47,6 +47,14 @@ std::optional<std::string> attributeOf(const std::string& key, const Json& value
     return std::nullopt;
 }
 
+/// How the log names a member that doesn't fit.
+std::string labelOf(const std::string& key) {
+    if (key == MtcConfStateMaskKey)
+        return "VyxActorStatesMask";
+    const bool isKnown = key == MtcConfPartpLstKey || key == MtcConfDisplayNameKey || attributeOf(key, 0);
+    return isKnown ? key : "<" + key + ">";
+}
+
 } // namespace
 
 bool RseConf::isVideo() const {
@@ -70,7 +78,7 @@ int RseConf::SetPartpProp(const Json& properties) {
         } else if (const auto attribute = attributeOf(key, value)) {
             attributes += *attribute;
         } else {
-            return rseLog.failure("SetPartpProp <%s> is invalid.", key.c_str());
+            return rseLog.failure("SetPartpProp %s is invalid.", labelOf(key).c_str());
         }
     }
     _requests.Add({"SetPartpProp", [this, actors, attributes] { Vyx_SetActors(_roomId, false, actors, attributes); }});

@@ -107,6 +107,12 @@ TEST_F(Meeting, ThreeSeeAndHearEachOtherAlsoAfterOneHasEnteredAgain) {
     EXPECT_EQ(ann.await(MtcConfJoinedNotification)[MtcConfUserUriKey], uriOf("bob"));
     ASSERT_TRUE(seesAndHears(bob, ann));
 
+    EXPECT_EQ(
+        bob.await(MtcConfRenderChangedNotification)[MtcConfPartpVideoStateLstKey].items().at(0)[MtcConfUserUriKey],
+        uriOf("ann"));
+    EXPECT_TRUE(
+        bob.await(MtcConfVolumeChangedNotification)[MtcConfPartpVolumeLstKey].items().at(0)[MtcConfVolumeKey].isInt());
+
     // One speaks at a time, as two voices at once can't be told apart.
     Person& cai = enter(logIn("cai"));
     mute(ann);
