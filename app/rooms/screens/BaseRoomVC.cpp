@@ -38,8 +38,9 @@ void BaseRoomVC::viewDidLoad() {
     if (!_meeting.currentRoom)
         return;
     _titleLabel->setText(_meeting.currentRoom->title());
-    // There is one camera and one socket, so any other room must end first.
     ModelCenter& center = ModelCenter::sharedCenter();
+    _isReopened = center.currentRoom() == _meeting.currentRoom;
+    // There is one camera and one socket, so any other room must end first.
     if (center.currentRoom() && center.currentScheduleId() != _meeting.scheduleId)
         center.conferenceProgressSignal.send(ConferenceProgress::Leave);
     for (const Role role : {Role::Seller, Role::Buyer}) {
@@ -69,7 +70,7 @@ void BaseRoomVC::attachOrEnter() {
 void BaseRoomVC::enter() {
     RoomService::setCurrentService(_role, _service);
     // An expired login ends the entry without a word; the shell has asked the user to sign in again.
-    whileLoading(_service->enterRoom(_meeting.currentRoom))
+    whileLoading(roomToEnter().flatMap([this](const Ref<Room>& room) { return _service->enterRoom(room); }))
         .onEmpty([this] { leaveAndClose(); })
         .subscribe(
             bag(), [this] { handleRoomInfo(); },
@@ -77,6 +78,13 @@ void BaseRoomVC::enter() {
                 releaseService();
                 handleErrorCode(error);
             });
+}
+
+Signal<Ref<Room>> BaseRoomVC::roomToEnter() {
+    if (!_isReopened)
+        return Signal<Ref<Room>>::just(_meeting.currentRoom);
+    // The room was lost while it was minimised. Since the first entry it may have been paused, moved or ended.
+    return Room::roomInfo(_meeting.orderId).onError([this](const Error& error) { quitFromRoom(error.displayText()); });
 }
 
 void BaseRoomVC::releaseService() {
@@ -121,7 +129,7 @@ void BaseRoomVC::handleSocketMsg(const RoomMessage& message) {
     case RoomAction::Pause:
         return displayNotice(_role == Role::Seller ? "若暂停超过15分钟，则自动结束交流" : "Tavren离开一会，马上回来～");
     case RoomAction::Timeout:
-        return quitFromRoom("交流暂停超过15分钟，交流结束");
+        return quitFromRoom(TimeoutText);
     default:
         return;
     }
@@ -148,6 +156,8 @@ void BaseRoomVC::displayBubbleObj(const QString& userId, const QString& tip, Bub
 
 void BaseRoomVC::handleErrorCode(const Error& error) {
     logRoom("Error %1", error.domain);
+    if (_isQuitting)
+        return;
     if (roomError::isOfEntering(error))
         quitFromRoom("网络不稳定，请稍后再试～");
     else if (error.code == roomError::NoConference)
@@ -186,6 +196,9 @@ void BaseRoomVC::close() {
     bag().clear();
     for (const Ref<RoomMember>& member : service().members())
         member->stopRender();
+    // With a screen over this one, such as the login's, a dismissal takes away only that.
+    if (keyWindow().presentedViewController().get() != this)
+        dismissViewController(false);
     dismissViewController();
 }
 

@@ -17,14 +17,13 @@ public:
 protected:
     static constexpr auto AlertTitle = "温馨提示";
     static constexpr auto EndedText = "交流已结束，感谢您的参与";
+    static constexpr auto TimeoutText = "交流暂停超过15分钟，交流结束";
 
     BaseRoomVC(route::Meeting meeting, RoomService::Role role);
 
     virtual std::shared_ptr<BaseRoomService> makeService() const = 0;
     /// Binds the screen to the service, once that is in the room.
     virtual void handleRoomInfo();
-    /// Shows what host and guests see alike.
-    virtual void handleSocketMsg(const RoomMessage& message);
     virtual void memberDidJoin(const RoomMember&) {}
     virtual void memberDidLeave(const RoomMember&) {}
 
@@ -50,6 +49,8 @@ protected:
 private:
     void attachOrEnter();
     void enter();
+    Signal<Ref<Room>> roomToEnter();
+    void handleSocketMsg(const RoomMessage& message);
     void releaseService();
     void doBackAction();
     void close();
@@ -57,6 +58,7 @@ private:
     const route::Meeting _meeting;
     const RoomService::Role _role;
     std::shared_ptr<BaseRoomService> _service;
+    bool _isReopened = false;
     bool _isQuitting = false;
     bool _isMinimised = false;
     Outlet<VideoView> _backgroundView{this, "backgroundView"};

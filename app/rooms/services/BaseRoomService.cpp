@@ -102,7 +102,11 @@ Signal<QJsonArray> BaseRoomService::loginSocket() {
 }
 
 Signal<Unit> BaseRoomService::exitRoom() {
-    const auto leave = Signal<int>::defer([this] { return confService().leaveConference(); });
+    const auto leave = Signal<int>::defer([this] {
+        // Without a network the answer takes half a minute.
+        confService().closeDevice();
+        return confService().leaveConference();
+    });
     return duringVisit(leave)
         .flatMap([] { return Signal<Unit>::empty(); })
         .onError([] { logRoom("离开房间失败"); })

@@ -19,6 +19,7 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 }
 
 void BuyerRoomService::prepareRoom() {
+    ending = RoomAction::None;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
 }
@@ -28,6 +29,8 @@ uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
 }
 
 bool BuyerRoomService::handleMessage(const RoomMessage& message) {
+    if (ending() != RoomAction::None)
+        return false;
     const bool passes = BaseRoomService::handleMessage(message);
     switch (message.action()) {
     case RoomAction::Duration:
@@ -39,8 +42,12 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
     case RoomAction::Pause:
         onServicePause();
         break;
+    case RoomAction::Stop:
+    case RoomAction::Timeout:
+        onEnd(message.action());
+        break;
     case RoomAction::CreateRoom:
-        onCreateRoomSig.send();
+        onEnd(message.action());
         return false;
     case RoomAction::EnableVideo:
         confService().startSendMediaType(MTC_CONF_MEDIA_VIDEO);
@@ -82,6 +89,12 @@ void BuyerRoomService::onServicePause() {
     pauseDuration = 0;
     state = RoomState::Paused;
     startTimerForPause();
+}
+
+void BuyerRoomService::onEnd(RoomAction action) {
+    confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    confService().closeDevice();
+    ending = action;
 }
 
 void BuyerRoomService::startTimeForOffline() {

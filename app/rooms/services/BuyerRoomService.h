@@ -19,8 +19,9 @@ public:
     Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
     Echo endSpeak();
 
-    /// The host has made a new conference, so ours is not the room's any more.
-    Subject<> onCreateRoomSig;
+    /// What the host has ended this visit with: Stop, Timeout, or CreateRoom, after which our conference is not the
+    /// room's any more. From then on the devices are off and no message counts, whether a screen is open or not.
+    Property<RoomAction> ending;
     /// The seconds for which the host's clock has not been heard, at each full minute of them.
     Subject<qint64> onOfflineSig;
 
@@ -33,6 +34,7 @@ private:
     void onUpdateDuration(qint64 seconds);
     void onRespondSpeak(bool granted);
     void onServicePause();
+    void onEnd(RoomAction action);
     void startTimeForOffline();
 
     const Options _options;

@@ -97,6 +97,8 @@ Signal<Unit> SellerRoomService::resume() {
 }
 
 Signal<Unit> SellerRoomService::stop() {
+    if (room())
+        confService().closeDevice();
     const auto stopped = [this] {
         state = RoomState::Stopped;
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
@@ -140,8 +142,10 @@ void SellerRoomService::onServiceTick() {
 }
 
 void SellerRoomService::onPauseTick() {
-    if (pauseDuration() >= LongestPause && !std::exchange(_sendTimeout, true))
+    if (pauseDuration() >= LongestPause && !std::exchange(_sendTimeout, true)) {
         notify(RoomAction::Timeout);
+        confService().closeDevice();
+    }
 }
 
 } // namespace mirovo

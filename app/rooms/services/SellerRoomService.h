@@ -22,7 +22,7 @@ public:
     Signal<Unit> start();
     Signal<Unit> pause();
     Signal<Unit> resume();
-    /// Tells the guests at the call. The clock stays stopped whatever comes of that.
+    /// Tells the guests and turns the devices off at the call. The clock stays stopped whatever comes of that.
     Signal<Unit> stop();
 
     // These go out at the call.

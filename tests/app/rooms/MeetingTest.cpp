@@ -99,20 +99,18 @@ TEST_F(Meeting, AGroupFromItsStartToItsEnd) {
 
 TEST_F(Meeting, AOneToOneGuestSendsWhileTheClockRunsAndALongPauseEndsIt) {
     enterBoth({.sendOnStartService = true});
-    const Recorder messages(
-        guest->onReceiveMessageSig.filter([](const auto& each) { return each->action() == Timeout; }));
     const Recorder silences(guest->onOfflineSig);
     valueOf(host->start());
-    for (int round = 0; round < 2; ++round) {
+    for (const auto pause : {899s, 900s}) {
         serve(1s);
         EXPECT_TRUE(sends(Guest.id, 3));
         valueOf(host->pause());
         EXPECT_TRUE(sends(Guest.id, 0));
-        clock.advance(round == 0 ? 899s : 905s);
-        valueOf(host->resume());
-        serve(1s);
-        EXPECT_EQ(messages.values.size(), size_t(round));
+        clock.advance(pause);
+        if (pause < 900s)
+            valueOf(host->resume());
     }
+    EXPECT_TRUE(runUntil([&] { return guest->ending() == Timeout; }));
     EXPECT_EQ(std::pair(silences.values.at(0), silences.values.at(1)), std::pair(60LL, 120LL));
 }
 
@@ -136,13 +134,12 @@ TEST_F(Meeting, TheServedTimeAndAPauseSurviveLeaving) {
     serve(70s);
     support::await(host->exitRoom());
 
-    const Recorder newConferences(guest->onCreateRoomSig);
     valueOf(host->enterRoom(roomAs(Host)));
     serve(1s);
     EXPECT_EQ(guest->serviceDuration(), 181);
     EXPECT_TRUE(sends(Host.id, 3));
     EXPECT_EQ(conference.members[Host.id].forwarded, 3U);
-    EXPECT_THAT(newConferences.values, IsEmpty());
+    EXPECT_EQ(guest->ending(), None);
 
     valueOf(host->pause());
     support::await(host->exitRoom());
@@ -151,7 +148,7 @@ TEST_F(Meeting, TheServedTimeAndAPauseSurviveLeaving) {
     valueOf(host->enterRoom(roomAs(Host)));
     EXPECT_EQ(host->state(), RoomState::Paused);
     EXPECT_NEAR(double(host->pauseDuration()), 600, 1);
-    EXPECT_TRUE(runUntil([&] { return newConferences.values.size() == 1; }));
+    EXPECT_TRUE(runUntil([&] { return guest->ending() == CreateRoom; }));
 }
 
 TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {

@@ -89,6 +89,29 @@ TEST_F(RoomScreens, AGuestIsToldOnceWhyTheMeetingIsOver) {
     expectClosingAlert("网络异常，请重新进入聊天室～", Guest.id);
 }
 
+TEST_F(RoomScreens, AMinimisedGuestStopsSendingAtTheEndAndIsToldOnReturn) {
+    const auto host = openAsGuest();
+    host->sayTo(Guest.id, EnableVideo);
+    ASSERT_TRUE(runUntil([&] { return conference.members[Guest.id].sending != 0; }));
+    user.back();
+    host->say(Stop);
+    EXPECT_TRUE(runUntil([] { return !Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera); }));
+    EXPECT_EQ(conference.members[Guest.id].sending, 0U);
+    user.tap("回到房间");
+    window.present(loadFromNibFile<StandInScreen>("Login"));
+    expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
+}
+
+TEST_F(RoomScreens, ARoomThatWasLostAndEndedWhileMinimisedIsNotEnteredAgain) {
+    openAsGuest();
+    user.back();
+    conference.remove(Guest.id, MTC_CONF_REASON_OFFLINE);
+    valueOf(roomAs(Host)->closeLive(MeetingSlotId));
+    api.actAs(Guest);
+    user.tap("回到房间");
+    expectClosingAlert("交流已结束", Guest.id);
+}
+
 TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
     user.wait(61s);
@@ -135,7 +158,9 @@ TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {
     user.answer("好的");
     user.tap("countdownBtn");
     awaitLoading();
-    user.wait(900s);
+    user.back();
+    user.wait(905s);
+    user.tap("回到房间");
     expectClosingAlert("交流暂停超过15分钟，交流结束", Host.id);
 }
 

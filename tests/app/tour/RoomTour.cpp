@@ -44,7 +44,7 @@ protected:
     void chooseOneToOne() {
         service.addMeetingsDueNow();
         service.actAs(Guest);
-        for (const Ref<Order>& order : valueOf(Order::ordersWithPageNum(1))) {
+        for (const Ref<Order>& order : valueOf(Order::myOrdersWithStatus(0, 1))) {
             const auto rooms = support::await(Room::roomInfo(order->orderId())).values;
             if (!rooms.empty() && rooms[0]->type() == 1)
                 orderId = order->orderId();
@@ -178,7 +178,7 @@ TEST_F(GroupHostTour, LeadsThroughAMeeting) {
     see("confirm-end");
     user.answer("确定");
     EXPECT_TRUE(other->socket.hears(Stop));
-    see("ended");
+    at("SellerRoomVC", "ended");
     user.answer("好的");
     expectAllOff();
     guest->media.await(MtcConfLeavedNotification);

@@ -30,17 +30,18 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
     service().state.signal().subscribe(bag(), [this](RoomState state) { displayState(state); });
     buyerService().onOfflineSig.subscribe(bag(), [this] { checkOrderState(); });
-    buyerService().onCreateRoomSig.subscribe(bag(), [this] {
-        logRoom("创建房间卖家新房间");
-        quitFromRoom("Tavren网络不稳定，请重新进入聊天室～");
-    });
+    buyerService().ending.signal().subscribe(bag(), [this](RoomAction ending) { displayEnding(ending); });
 }
 
-void BaseBuyerRoomVC::handleSocketMsg(const RoomMessage& message) {
-    if (message.action() == RoomAction::Stop)
+void BaseBuyerRoomVC::displayEnding(RoomAction ending) {
+    if (ending == RoomAction::Stop) {
         quitFromRoom(EndedText);
-    else
-        BaseRoomVC::handleSocketMsg(message);
+    } else if (ending == RoomAction::Timeout) {
+        quitFromRoom(TimeoutText);
+    } else if (ending == RoomAction::CreateRoom) {
+        logRoom("创建房间卖家新房间");
+        quitFromRoom("Tavren网络不稳定，请重新进入聊天室～");
+    }
 }
 
 void BaseBuyerRoomVC::memberDidJoin(const RoomMember& member) {

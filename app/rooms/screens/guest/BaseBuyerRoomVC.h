@@ -17,9 +17,9 @@ protected:
 
 private:
     std::shared_ptr<BaseRoomService> makeService() const override;
-    void handleSocketMsg(const RoomMessage& message) override;
     void memberDidJoin(const RoomMember& member) override;
     void displayState(RoomState state);
+    void displayEnding(RoomAction ending);
     void displayMute();
     void checkOrderState();
     void doSwitchVolume();

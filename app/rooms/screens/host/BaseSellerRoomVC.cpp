@@ -12,8 +12,7 @@ BaseSellerRoomVC::BaseSellerRoomVC(route::Meeting meeting) : BaseRoomVC(std::mov
 void BaseSellerRoomVC::handleRoomInfo() {
     BaseRoomVC::handleRoomInfo();
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { followClock(served); });
-    service().pauseDuration.signal().subscribe(
-        bag(), [this](qint64 paused) { _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused)); });
+    service().pauseDuration.signal().subscribe(bag(), [this](qint64 paused) { followPause(paused); });
     service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
 }
 
@@ -27,6 +26,13 @@ void BaseSellerRoomVC::followClock(qint64 served) {
     displayCurrentTime(served, _ending);
     if (_ending)
         doStopConferenceAction();
+}
+
+void BaseSellerRoomVC::followPause(qint64 paused) {
+    _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused));
+    // The echo of the time-out says so first, unless the room was minimised or the socket down at that second.
+    if (paused > SellerRoomService::LongestPause)
+        quitFromRoom(TimeoutText);
 }
 
 void BaseSellerRoomVC::setupRoomSate() {

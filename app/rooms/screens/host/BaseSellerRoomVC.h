@@ -17,6 +17,7 @@ protected:
 private:
     std::shared_ptr<BaseRoomService> makeService() const override { return std::make_shared<SellerRoomService>(); }
     void followClock(qint64 served);
+    void followPause(qint64 paused);
     void setupRoomSate();
     void doRoomSate();
     void doRoomStateSignal(const Signal<Unit>& transition);

@@ -13,7 +13,7 @@ namespace {
 // The scene is 640 units wide, and its origin is the middle of the picture.
 constexpr float SceneWidth = 640;
 constexpr float StampCell = 16;
-constexpr float StampLeft = -224;
+constexpr float StampLeft = -232; // its changing cells lie just outside the part that an upright phone shows
 constexpr float StampTop = -144;
 
 constexpr uint32_t White = 0xFFFFFFFF;
@@ -35,7 +35,7 @@ Looks looksOf(std::string_view name) {
         {0xFFE8E6F5, 0xFFC8C5E3, 0xFFC77B2B, 0xFF2A2230, 0xFFF6CFB0, true},
         {0xFFF5F0D8, 0xFFE0D6A8, 0xFF39508A, 0xFF4A3526, 0xFFF3CAA8, false},
     }};
-    return All[FrameStamp::now(name).owner % All.size()];
+    return All[(FrameStamp::now(name).owner >> 1) % All.size()];
 }
 
 void drawPlant(Canvas& room, float x, float y) {
