@@ -46,7 +46,7 @@ protected:
         service.actAs(Guest);
         for (const Ref<Order>& order : valueOf(Order::myOrdersWithStatus(0, 1))) {
             const auto rooms = support::await(Room::roomInfo(order->orderId())).values;
-            if (!rooms.empty() && rooms[0]->type() == 1)
+            if (!rooms.empty() && rooms[0]->type() == 1 && rooms[0]->timeInfo()->duration() == 5)
                 orderId = order->orderId();
         }
     }
