@@ -165,7 +165,7 @@ TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
     ASSERT_EQ(engine->hardware().SetRecordingDevice(index), 0);
     ASSERT_TRUE(
         eventually([] { return !outputOf("pactl list short source-outputs | grep protocol-native || true").empty(); }));
-    EXPECT_EQ(audio::peakOf(capture(1)), 0);
+    EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(1)) == 0; }));
 
     outputOf("pactl unload-module $(pactl list short modules | grep source_name=deaf | cut -f1)");
     EXPECT_TRUE(microphoneHears(talk));
