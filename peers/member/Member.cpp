@@ -1,6 +1,7 @@
 #include "peers/member/Member.h"
 
 #include "rtc/media/devices/video/MdlVideo.h"
+#include "rtc/sessions/rse/RseCallApi.h"
 #include "rtc/src/toolbox/Setting.h"
 
 using rtc::Json;
@@ -85,7 +86,17 @@ void Member::onNotification(const rtc::Notification& notification) {
             watch(participant);
     } else if (name == MtcConfJoinedNotification) {
         watch(info);
+    } else if (name == MtcCallConnectingNotification || name == MtcCallAddVideoOkNotification) {
+        joinCall(MTC_CALL_ID(info[MtcCallIdKey].asInt()));
     }
+}
+
+void Member::joinCall(MTC_CALL_ID id) {
+    if (!Mtc_CallHasVideo(id))
+        return;
+    _senses.startCamera();
+    Rse_ExAttachCamera(id, std::string(MdlVideoFrontCamera));
+    _senses.lookAt(Rse_SessGetName(id).value_or(""), Mtc_CallGetPeerName(id));
 }
 
 void Member::watch(const Json& participant) {

@@ -6,6 +6,7 @@
 namespace peers {
 
 /// Does what an app does in a conference: once joined, it sends its sound and picture and asks for everybody else's.
+/// In a call, which the cloud starts, it does the same with its peer.
 /// Its commands:
 ///
 ///     login USER PASSWORD         logout
@@ -32,6 +33,7 @@ private:
     int64_t call(const std::string& verb, const std::string& first, const std::string& rest);
     int64_t join(const std::string& uri, const std::string& password);
     void onNotification(const rtc::Notification& notification);
+    void joinCall(MTC_CALL_ID id);
     void watch(const rtc::Json& participant);
 
     Senses _senses;

@@ -23,11 +23,13 @@ constexpr size_t LongestMemory = 30 * audio::SampleRate;
 
 class Senses::Eye final : public VideoRenderView {
 public:
-    Eye(const std::string& renderId, std::string name) : _name(std::move(name)) {
+    Eye(const std::string& renderId, std::string name) : _renderId(renderId), _name(std::move(name)) {
         Mdl_VideoRenderStart(this, 0);
         Mdl_VideoRenderAdd(this, renderId, 0, int(RenderMode::Fit));
     }
     ~Eye() override { Mdl_VideoRenderStop(this); }
+
+    const std::string& renderId() const { return _renderId; }
 
     Json report() {
         const std::lock_guard lock(_mutex);
@@ -60,6 +62,7 @@ private:
         }
     }
 
+    const std::string _renderId;
     const std::string _name;
     std::mutex _mutex;
     Seen _seen;
@@ -106,7 +109,7 @@ void Senses::startCamera() {
 }
 
 void Senses::lookAt(const std::string& renderId, const std::string& name) {
-    if (!_eyes.contains(name))
+    if (!_eyes.contains(name) || _eyes[name]->renderId() != renderId)
         _eyes[name] = std::make_unique<Eye>(renderId, name);
 }
 

@@ -1,5 +1,9 @@
 #include "rtc/mtc/features/Features.h"
 
+#include "rtc/mtc/MtcUser.h"
+#include "rtc/mtc/api/AccountDatabase.h"
+#include "rtc/mtc/api/MtcClient.h"
+#include "rtc/mtc/features/CallStatistics.h"
 #include "rtc/mtc/features/InstantMessages.h"
 #include "rtc/mtc/features/RelationNotices.h"
 #include "rtc/mtc/features/ServiceNotices.h"
@@ -20,10 +24,17 @@ struct Feature {
     void (*stop)();
 };
 
+int startSessionEnabler() {
+    return Rse_EnbStart({.userName = Mtc_UeDbGetId(MTC_USER_ID_USERNAME).value_or("-"),
+                         .tempFolder = Mtc_ProfGetTempDir(),
+                         .setLastReason = Mtc_SetLastReason});
+}
+
 /// They start in this order, and stop in this order too.
 constexpr Feature Features[] = {
+    {FeatureSpan::Client, Mtc_StsInit, Mtc_StsDestroy},
     {FeatureSpan::Enablers, Mnf_CompStart, [] { Mnf_CompStop(); }},
-    {FeatureSpan::Enablers, Rse_EnbStart, Rse_EnbStop},
+    {FeatureSpan::Enablers, startSessionEnabler, Rse_EnbStop},
     {FeatureSpan::Enablers, Rme_EnbStart, Rme_EnbStop},
     {FeatureSpan::Login, Mtc_DiagInit, Mtc_DiagDestroy},
     {FeatureSpan::Login, Mtc_ImInit, Mtc_ImDestroy},

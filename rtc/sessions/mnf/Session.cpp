@@ -39,7 +39,7 @@ Stream& Session::addStream(Medium medium) {
 }
 
 bool Session::read(const sdp::Description& offer) {
-    if (_phase == Phase::Negotiated && offer.origin.version == _answeredVersion) {
+    if (hasNegotiated(offer)) {
         mnfLog.info("MseReadSdp version not changed.");
         return true;
     }
@@ -59,6 +59,10 @@ bool Session::read(const sdp::Description& offer) {
     }
     mnfLog.info("MseReadSdp mse <%p>.", static_cast<void*>(this));
     return true;
+}
+
+bool Session::hasNegotiated(const sdp::Description& offer) const {
+    return _phase == Phase::Negotiated && offer.origin.version == _answeredVersion;
 }
 
 bool Session::negotiate() {

@@ -35,6 +35,8 @@ public:
     /// has neither audio nor video.
     bool read(const sdp::Description& offer);
     bool negotiate();
+    /// Whether the offer has the version of the last one, so that reading it would change nothing.
+    bool hasNegotiated(const sdp::Description& offer) const;
     /// Has a media description for each of the offer's, in its order; those that we don't take have the port 0.
     std::optional<sdp::Description> takeAnswer();
     /// Our own wishes, as they would stand in an offer.

@@ -1,22 +1,14 @@
 // Whole members, each in a process of its own, meet on the loopback cloud.
 
-#include "peers/cloud/Cloud.h"
 #include "peers/cloud/rooms/RoomService.h"
-#include "peers/member/process/MemberProcess.h"
 #include "rtc/sessions/names/MtcConfNames.h"
-#include "rtc/sessions/names/MtcLoginNames.h"
-#include "tests/support/Eventually.h"
+#include "tests/rtc/mtc/meeting/Members.h"
 #include "tests/support/PrintJson.h"
-#include "tests/support/TempDir.h"
-#include "tests/support/sound/Sound.h"
 
 #include <gmock/gmock.h>
-#include <list>
-#include <thread>
 
-using namespace std::chrono_literals;
 using namespace testing;
-using rtc::Json;
+using rtc::Json, support::Person;
 
 namespace {
 
@@ -24,36 +16,8 @@ std::string uriOf(const std::string& name) {
     return "[username:" + name + "@" + peers::Cloud::Domain + "]";
 }
 
-struct Person : peers::MemberProcess {
-    Person(const Options& options, support::Sound ownVoice)
-        : MemberProcess(options), name(options.name), voice(std::move(ownVoice)) {}
-
-    const std::string name;
-    const support::Sound voice;
-};
-
-class Meeting : public Test {
+class Meeting : public support::Members {
 protected:
-    void TearDown() override {
-        for (Person& person : _people)
-            EXPECT_TRUE(person.finish()) << person.name;
-    }
-
-    Person& logIn(const std::string& name) {
-        const std::string home = _folder / std::to_string(_people.size());
-        const support::Sound voice = support::speech(8, int(_people.size()));
-        support::writeWav(home + ".wav", voice);
-        const peers::MemberProcess::Options options{name,
-                                                    home,
-                                                    cloud.serverAddress().str(),
-                                                    home + ".wav",
-                                                    {{"member.width", "320"}, {"member.height", "240"}}};
-        Person& person = _people.emplace_back(options, voice);
-        person.run("login " + name + " secret");
-        person.await(MtcLoginOkNotification);
-        return person;
-    }
-
     Person& host(const std::string& name) {
         Person& person = logIn(name);
         person.run(R"(create {"MtcConfPasswordKey":"tea"})");
@@ -69,36 +33,10 @@ protected:
         return person;
     }
 
-    /// From now on.
-    AssertionResult seesAndHears(Person& person, const Person& other) {
-        const std::string file = _folder / "heard.wav";
-        person.run("report");
-        int64_t recognised = 0;
-        support::Sound heard;
-        bool hasHeard = false;
-        const auto hasBoth = [&] {
-            std::this_thread::sleep_for(500ms);
-            recognised += person.run("report " + file)["sees"][other.name]["recognised"].asInt();
-            qivmme::audio::append(heard, support::readWav(file));
-            hasHeard = hasHeard || support::contains(heard, other.voice);
-            return hasHeard && recognised >= 5;
-        };
-        if (support::eventually(hasBoth))
-            return AssertionSuccess();
-        return AssertionFailure() << person.name << " saw " << recognised << " pictures of " << other.name
-                                  << ", and heard " << support::levelDb(heard) << " dB with a likeness of "
-                                  << support::likeness(heard, other.voice);
-    }
-
     static void mute(Person& person) { person.run("stop 1"); }
 
-    peers::Cloud cloud;
     int64_t number = 0;
     std::string uri;
-
-private:
-    const support::TempDir _folder;
-    std::list<Person> _people;
 };
 
 TEST_F(Meeting, ThreeSeeAndHearEachOtherAlsoAfterOneHasEnteredAgain) {

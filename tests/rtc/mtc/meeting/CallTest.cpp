@@ -1,0 +1,76 @@
+// Two whole members, each in a process of its own, are in a one-to-one call.
+
+#include "peers/cloud/calls/CallService.h"
+#include "rtc/sessions/names/MtcCallNames.h"
+#include "tests/rtc/mtc/meeting/Members.h"
+
+using support::Person;
+
+namespace {
+
+struct Call : support::Members {
+    void expectBoth(const char* notification) {
+        ann.await(notification);
+        bob.await(notification);
+    }
+
+    void expectConversation() {
+        EXPECT_TRUE(seesAndHears(ann, bob));
+        EXPECT_TRUE(seesAndHears(bob, ann));
+    }
+
+    peers::CallService& server = cloud.callServer();
+    Person& ann = logIn("ann");
+    Person& bob = logIn("bob");
+};
+
+TEST_F(Call, RingsConnectsIsUpdatedAndEnds) {
+    const long long id = server.place("ann", "bob");
+    EXPECT_TRUE(ann.await(MtcCallReferInNotification)[MtcCallIsVideoKey].asBool());
+    EXPECT_EQ(ann.await(MtcCallAlertedNotification)[MtcCallAlertTypeKey].asInt(), MTC_CALL_ALERT_RING);
+    bob.await(MtcCallIncomingNotification);
+    server.connect(id);
+    expectBoth(MtcCallTalkingNotification);
+    expectConversation();
+
+    server.update(id, {.voiceCodec = "PCMU"});
+    server.inform(id, "updated");
+    expectBoth(MtcCallAddVideoOkNotification);
+    EXPECT_EQ(bob.await(MtcCallInfoReceivedNotification)[MtcCallBodyKey].asString(), "updated");
+    expectConversation();
+
+    server.hangUp(id);
+    for (Person* person : {&ann, &bob})
+        EXPECT_EQ(person->await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_NORMAL);
+}
+
+TEST_F(Call, TwoThatCrossBecomeOne) {
+    server.cross("ann", "bob");
+    bob.await(MtcCallAnsweringNotification);
+    expectBoth(MtcCallTalkingNotification);
+    expectConversation();
+    ASSERT_EQ(server.connected().size(), 1);
+    for (Person* person : {&ann, &bob})
+        EXPECT_EQ(person->untaken(MtcCallIncomingNotification) + person->untaken(MtcCallTermedNotification), 0);
+    EXPECT_EQ(ann.untaken(MtcCallAnsweringNotification), 0);
+
+    // Ann has negotiated with Bob's answer, so this one changes her peer's address.
+    server.update(server.connected().front(), {});
+    expectBoth(MtcCallAddVideoOkNotification);
+    expectConversation();
+}
+
+TEST_F(Call, OneToSomebodyWhoIsNotThereEndsAtOnce) {
+    server.place("ann", "cai");
+    EXPECT_EQ(ann.await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_USER_OFFLINE);
+}
+
+TEST_F(Call, ALogoutEndsItForThePeer) {
+    server.connect(server.place("ann", "bob", {.video = false}));
+    expectBoth(MtcCallTalkingNotification);
+    ann.run("logout");
+    bob.await(MtcCallTermedNotification);
+    EXPECT_TRUE(server.connected().empty());
+}
+
+} // namespace
