@@ -30,7 +30,7 @@ void CallMedia::onEvent(const MvcEvnt& event) {
 void CallMedia::onEvent(const MvdEvnt& event) {
     switch (event.id) {
     case MVD_EVNT_RECV_CODEC:
-        return notePictureSize("codec", event.codec.width, event.codec.height);
+        return notePictureSize("codec", event.codec.iXRes, event.codec.iYRes);
     case MVD_EVNT_RECV_PICTURE:
         return notePictureSize("orient", event.width, event.height);
     case MVD_EVNT_RENDER_RATE:
