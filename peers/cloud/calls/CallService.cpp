@@ -165,7 +165,7 @@ void CallService::end(long long callId, const StrStrMap& props, const String& re
     if (!ended)
         return;
     for (const Party& party : ended.mapped().parties) {
-        if (!party.userId.empty() && party.userId != releasedBy)
+        if (findParty(party.uri) && party.userId != releasedBy)
             outboxOf(party).add([=](auto& client, auto& done) { client.onReleased_begin(done, callId, props); });
     }
 }
@@ -182,9 +182,13 @@ std::vector<long long> CallService::connected() {
 
 void CallService::onSchd() {
     const std::lock_guard lock(state().mutex);
+    const auto hasLoggedOut = [&](const Party& party) { return !findParty(party.uri); };
     const auto isSilent = [](const Party& party) { return party.endpoint && party.silence.elapsed() > LongestSilenceMs; };
     for (auto next = _calls.begin(); next != _calls.end();) {
-        if (const auto& [callId, record] = *next++; std::ranges::any_of(record.parties, isSilent))
+        const auto& [callId, record] = *next++;
+        if (std::ranges::any_of(record.parties, hasLoggedOut))
+            end(callId, {{ServerReasonKey, "No Sessions:logged out"}});
+        else if (std::ranges::any_of(record.parties, isSilent))
             end(callId, {{ServerReasonKey, "Timeout:no keep-alive"}});
     }
     for (auto& [userId, outbox] : _outboxes)

@@ -193,7 +193,7 @@ TEST_F(CallEnabler, IsKeptAliveAndReleasedByItsCookie) {
     EXPECT_EQ(await(MtcCallTermedNotification).userInfo.print(),
               R"({"MtcCallIdKey":16777216,"MtcCallStatusCodeKey":1100,"MtcCallDescriptionKey":"silent"})");
     EXPECT_EQ(Rse_ConnGetAudioReport(id)->codecName, "PCMU");
-    logOut();
+    restart();
     EXPECT_THAT(server->requests(), testing::Each("inform 77 30000"));
 }
 

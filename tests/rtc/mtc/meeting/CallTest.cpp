@@ -4,6 +4,8 @@
 #include "rtc/sessions/names/MtcCallNames.h"
 #include "tests/rtc/mtc/meeting/Members.h"
 
+#include <regex>
+
 using support::Person;
 
 namespace {
@@ -60,6 +62,22 @@ TEST_F(Call, TwoThatCrossBecomeOne) {
     expectConversation();
 }
 
+TEST_F(Call, GoesOverReliableUdpWhenBothProfilesHaveThat) {
+    for (Person* person : {&ann, &bob}) {
+        person->run("logout");
+        person->await(MtcDidLogoutNotification);
+        const std::string path = person->folder + "/mtc/profiles/" + person->name + "/provision-v1.xml";
+        support::writeFile(path, std::regex_replace(support::readFile(path), std::regex("<RUDP>0"), "<RUDP>1"));
+        person->run("login " + person->name + " secret");
+        person->await(MtcLoginOkNotification);
+    }
+    server.connect(server.place("ann", "bob", {.reliableUdp = true}));
+    expectBoth(MtcCallTalkingNotification);
+    expectConversation();
+    EXPECT_TRUE(support::eventually(
+        [&] { return support::readFile(ann.folder + "/mtc/log/mtc.log").find("ExSendReset") != std::string::npos; }));
+}
+
 TEST_F(Call, OneToSomebodyWhoIsNotThereEndsAtOnce) {
     server.place("ann", "cai");
     EXPECT_EQ(ann.await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_USER_OFFLINE);
@@ -69,7 +87,7 @@ TEST_F(Call, ALogoutEndsItForThePeer) {
     server.connect(server.place("ann", "bob", {.video = false}));
     expectBoth(MtcCallTalkingNotification);
     ann.run("logout");
-    bob.await(MtcCallTermedNotification);
+    EXPECT_EQ(bob.await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_USER_OFFLINE);
     EXPECT_TRUE(server.connected().empty());
 }
 

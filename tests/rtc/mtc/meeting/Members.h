@@ -15,9 +15,10 @@ namespace support {
 
 struct Person : peers::MemberProcess {
     Person(const Options& options, Sound ownVoice)
-        : MemberProcess(options), name(options.name), voice(std::move(ownVoice)) {}
+        : MemberProcess(options), name(options.name), folder(options.folder), voice(std::move(ownVoice)) {}
 
     const std::string name;
+    const std::string folder;
     const Sound voice;
 };
 

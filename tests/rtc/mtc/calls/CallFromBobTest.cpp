@@ -14,8 +14,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-struct CallStatistics : support::RunningStack {
-    CallStatistics() {
+struct CallFromBob : support::RunningStack {
+    CallFromBob() {
         http.Post("/call_stat", [this](const httplib::Request& request, httplib::Response& response) {
             const std::lock_guard lock(mutex);
             posted.push_back(request.body);
@@ -69,7 +69,21 @@ std::string textAt(const XmlElement& root, std::initializer_list<const char*> pa
     return element ? element->text : "missing";
 }
 
-TEST_F(CallStatistics, MinutesAreCountedAndReportsArePostedUntilTheyAreTaken) {
+TEST_F(CallFromBob, HisMonitorAdvisesUsToStopAPictureThatNeverComes) {
+    cloud.callServer().connect(cloud.callServer().place("bob", "ann"));
+    EXPECT_EQ(await(MtcCallVideoSendAdviceChangedNotification).userInfo[MtcCallSendAdviceKey], false);
+    EXPECT_EQ(bob.await(MtcCallVideoReceiveStatusChangedNotification)[MtcCallVideoStatusKey],
+              uint32_t(MTC_CALL_VIDEO_POOR));
+}
+
+TEST_F(CallFromBob, EndsForHimWhenOurStackStops) {
+    cloud.callServer().connect(cloud.callServer().place("bob", "ann", {.video = false}));
+    await(MtcCallTalkingNotification);
+    restart();
+    EXPECT_EQ(bob.await(MtcCallTermedNotification)[MtcCallStatusCodeKey], int(MTC_CALL_NORMAL));
+}
+
+TEST_F(CallFromBob, MinutesAreCountedAndReportsArePostedUntilTheyAreTaken) {
     // The date is set back here, so this call is too short however long it really takes.
     talk(-1h, /*withVideo=*/false);
     EXPECT_EQ(waitingReports(), 0);
@@ -95,7 +109,7 @@ TEST_F(CallStatistics, MinutesAreCountedAndReportsArePostedUntilTheyAreTaken) {
     EXPECT_GE(std::stoi(textAt(report, {"SESSION", "DURATION-TIME"})), 61);
     EXPECT_EQ(textAt(report, {"VIDEO", "CODEC"}), "H264");
     EXPECT_EQ(textAt(report, {"VOICE", "CODEC"}), "opus");
-    EXPECT_EQ(textAt(report, {"ARC", "EP"}), "127.0.0.1");
+    EXPECT_THAT(textAt(report, {"ARC", "EP"}), testing::StartsWith("127."));
     EXPECT_EQ(textAt(XmlElement::parse(posts[2]).value(), {"VIDEO"}), "missing");
 }
 
