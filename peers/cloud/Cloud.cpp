@@ -2,7 +2,6 @@
 
 #include "Common/Time.h"
 #include "peers/cloud/Gate.h"
-#include "peers/cloud/calls/CallService.h"
 #include "peers/cloud/media/MediaService.h"
 #include "peers/cloud/rooms/RoomService.h"
 #include "peers/cloud/services/Services.h"
@@ -38,9 +37,6 @@ Cloud::Cloud(const Options& options)
         _rooms = makeHandle<RoomService>(_state, *_media);
         addObject("#VYXE", _rooms);
         addObject("#VYXI", _rooms);
-        _callServer = makeHandle<CallService>(_state, *_media);
-        _application->addScheduler(_callServer);
-        addObject("#CallServerEx", _callServer);
     } catch (...) {
         shutDown();
         throw;
@@ -54,8 +50,6 @@ Cloud::~Cloud() {
 void Cloud::shutDown() {
     if (_rooms)
         _rooms->shutDown();
-    if (_callServer)
-        _callServer->shutDown();
     _media.reset();
     _application->shutdown();
     while (!_application->isShutdown())

@@ -9,7 +9,6 @@
 
 namespace peers {
 
-class CallService;
 class Gate;
 class MediaService;
 class Mischief;
@@ -56,15 +55,12 @@ public:
     /// The conferences, and what a test can do to them and to their members' links (rooms/RoomService.h).
     RoomService& rooms() const { return *_rooms; }
 
-    /// The one-to-one calls, which only begin when they are asked for here (calls/CallService.h).
-    CallService& callServer() const { return *_callServer; }
-
     // More services
 
     /// An adapter of this application listens on a free loopback port; it has to check its callers itself.
     Common::Application& application() const { return *_application; }
     /// Serves `name` ("#Group") and all below it ("#Group/7") through the routers, to clients that are logged in.
-    /// `callerOf` tells the server who calls. It takes the place of an earlier server of that name.
+    /// `callerOf` tells the server who calls.
     void addObject(const Common::String& name, const Common::Handle<Common::ObjectServer>& server);
 
     // Accounts
@@ -133,7 +129,6 @@ private:
     Common::String _accessEntry;
     std::unique_ptr<MediaService> _media;
     Common::Handle<RoomService> _rooms;
-    Common::Handle<CallService> _callServer;
 };
 
 } // namespace peers

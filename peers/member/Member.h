@@ -2,6 +2,7 @@
 
 #include "peers/member/Senses.h"
 #include "rtc/mtc/Mtc.h"
+#include "rtc/mtc/MtcCall.h"
 
 namespace peers {
 

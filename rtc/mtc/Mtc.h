@@ -4,7 +4,6 @@
 // thread. Whatever happens later arrives there too, as a notification of rtc::NotificationCenter::shared(), and never
 // inside the call that asked for it.
 
-#include "rtc/mtc/MtcCall.h"
 #include "rtc/mtc/MtcConf.h"
 #include "rtc/mtc/MtcInit.h"
 #include "rtc/mtc/MtcLogin.h"

@@ -31,6 +31,10 @@ String describe(long long callId, const CallOffer& offer, int version) {
     return text;
 }
 
+String uriOf(const String& userName) {
+    return "[username:" + userName + "@" + Cloud::Domain + "]";
+}
+
 /// A client wants a content text too, which a relay doesn't read.
 StrStrMap mediaProps(const MediaEndpoint& endpoint, const String& description = {}) {
     StrStrMap props{{EndpointKey, endpoint.objectId()}, {ContentKey, "relay"}};
@@ -42,14 +46,13 @@ StrStrMap mediaProps(const MediaEndpoint& endpoint, const String& description = 
 } // namespace
 
 void CallService::shutDown() {
-    const std::lock_guard lock(state().mutex);
-    _media = nullptr;
+    const std::lock_guard lock(_mutex);
     _calls.clear();
     _outboxes.clear();
 }
 
 long long CallService::place(const String& caller, const String& callee, const CallOffer& offer) {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     const long long callId = refer(caller, callee, offer);
     invite(callId);
     return callId;
@@ -57,24 +60,24 @@ long long CallService::place(const String& caller, const String& callee, const C
 
 // Each party's own call rings before the other's invitation reaches it.
 void CallService::cross(const String& first, const String& second, const CallOffer& offer) {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     for (const long long callId : {refer(first, second, offer), refer(second, first, offer)})
         invite(callId);
 }
 
 long long CallService::refer(const String& caller, const String& callee, const CallOffer& offer) {
-    const auto from = findParty(caller);
-    if (!from)
+    const Party from{uriOf(caller)};
+    const Party to{uriOf(callee)};
+    if (!isLoggedIn(from))
         throw std::runtime_error("the caller is not logged in");
-    const Party to = findParty(callee).value_or(Party{{}, callee});
     const long long callId = ++_lastId;
-    _calls[callId] = {{*from, to}, offer};
+    _calls[callId] = {{from, to}, offer};
     const StrStrMap props{{MediaTypeKey, offer.video ? "video" : "voice"}};
-    outboxOf(*from).add([=](auto& client, auto& done) { client.onRefer_begin(done, callId, to.uri, props); });
-    if (to.userId.empty())
+    outboxOf(from).add([=](auto& client, auto& done) { client.onRefer_begin(done, callId, to.uri, props); });
+    if (!isLoggedIn(to))
         end(callId, {{ServerReasonKey, "No Sessions:" + callee}});
     else
-        outboxOf(*from).add([=](auto& client, auto& done) { client.onWaitingAcception_begin(done, callId, {}); });
+        outboxOf(from).add([=](auto& client, auto& done) { client.onWaitingAcception_begin(done, callId, {}); });
     return callId;
 }
 
@@ -89,7 +92,7 @@ void CallService::invite(long long callId) {
 
 // Both negotiate with the same description, and so come to the same codecs.
 void CallService::connect(long long callId) {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     if (!_calls.contains(callId) || !openRelay(_calls.at(callId)))
         return;
     const Record& record = _calls.at(callId);
@@ -98,6 +101,7 @@ void CallService::connect(long long callId) {
 }
 
 bool CallService::accept(const Call& call, const long long& callId, const StrStrMap& props, StrStrMap& answer) {
+    const std::lock_guard lock(_mutex);
     const Party& party = partyOf(call, callId);
     Record& record = _calls.at(callId);
     if (&party != &record.parties[1] || !openRelay(record))
@@ -108,9 +112,9 @@ bool CallService::accept(const Call& call, const long long& callId, const StrStr
 }
 
 bool CallService::openRelay(Record& record) {
-    if (!_media || record.isConnected())
+    if (record.isConnected())
         return false;
-    const auto endpoints = _media->openRelay();
+    const auto endpoints = _cloud.media().openRelay();
     for (size_t index = 0; index < endpoints.size(); ++index) {
         record.parties[index].endpoint = endpoints[index];
         record.parties[index].silence.restart();
@@ -124,7 +128,7 @@ void CallService::tellAccepted(long long callId, const Party& party, const Strin
 }
 
 void CallService::update(long long callId, const CallOffer& offer) {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     if (!_calls.contains(callId) || !_calls.at(callId).isConnected())
         return;
     Record& record = _calls.at(callId);
@@ -138,7 +142,7 @@ void CallService::update(long long callId, const CallOffer& offer) {
 }
 
 void CallService::inform(long long callId, const String& text) {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     if (!_calls.contains(callId))
         return;
     for (const Party& party : _calls.at(callId).parties)
@@ -146,17 +150,19 @@ void CallService::inform(long long callId, const String& text) {
 }
 
 bool CallService::inform(const Call& call, const long long& callId, const StrStrMap&) {
+    const std::lock_guard lock(_mutex);
     partyOf(call, callId).silence.restart();
     return true;
 }
 
 void CallService::hangUp(long long callId, const String& reason) {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     end(callId, reason.empty() ? StrStrMap() : StrStrMap{{ServerReasonKey, reason}});
 }
 
 bool CallService::release(const Call& call, const long long& callId, const StrStrMap& props) {
-    end(callId, props, String(partyOf(call, callId).userId));
+    const std::lock_guard lock(_mutex);
+    end(callId, props, String(partyOf(call, callId).uri));
     return true;
 }
 
@@ -165,13 +171,13 @@ void CallService::end(long long callId, const StrStrMap& props, const String& re
     if (!ended)
         return;
     for (const Party& party : ended.mapped().parties) {
-        if (findParty(party.uri) && party.userId != releasedBy)
+        if (isLoggedIn(party) && party.uri != releasedBy)
             outboxOf(party).add([=](auto& client, auto& done) { client.onReleased_begin(done, callId, props); });
     }
 }
 
 std::vector<long long> CallService::connected() {
-    const std::lock_guard lock(state().mutex);
+    const std::lock_guard lock(_mutex);
     std::vector<long long> ids;
     for (const auto& [callId, record] : _calls) {
         if (record.isConnected())
@@ -181,8 +187,8 @@ std::vector<long long> CallService::connected() {
 }
 
 void CallService::onSchd() {
-    const std::lock_guard lock(state().mutex);
-    const auto hasLoggedOut = [&](const Party& party) { return !findParty(party.uri); };
+    const std::lock_guard lock(_mutex);
+    const auto hasLoggedOut = [&](const Party& party) { return !isLoggedIn(party); };
     const auto isSilent = [](const Party& party) { return party.endpoint && party.silence.elapsed() > LongestSilenceMs; };
     for (auto next = _calls.begin(); next != _calls.end();) {
         const auto& [callId, record] = *next++;
@@ -191,21 +197,19 @@ void CallService::onSchd() {
         else if (std::ranges::any_of(record.parties, isSilent))
             end(callId, {{ServerReasonKey, "Timeout:no keep-alive"}});
     }
-    for (auto& [userId, outbox] : _outboxes)
+    for (auto& [uri, outbox] : _outboxes)
         outbox.schedule();
 }
 
-std::optional<CallService::Party> CallService::findParty(const String& account) const {
-    const CloudAccount* found = state().findAccount(account);
-    if (!found || found->sessions.empty())
-        return std::nullopt;
-    return Party{found->userId, found->sessions.back().accountId};
+// Also while its connection is down: its requests then wait.
+bool CallService::isLoggedIn(const Party& party) const {
+    return _cloud.requestPosition(party.uri) != 0;
 }
 
 CallService::Party& CallService::partyOf(const Call& call, long long callId) {
     if (const auto found = _calls.find(callId); found != _calls.end()) {
         for (Party& party : found->second.parties) {
-            if (party.userId == callerOf(call).userId)
+            if (party.uri == callerOf(call).accountId)
                 return party;
         }
     }
@@ -213,9 +217,9 @@ CallService::Party& CallService::partyOf(const Call& call, long long callId) {
 }
 
 CallOutbox& CallService::outboxOf(const Party& party) {
-    if (!_outboxes.contains(party.userId))
-        _outboxes.emplace(party.userId, state().relayAgent(*state().findUser(party.userId), "CallClientEx"));
-    return _outboxes.at(party.userId);
+    if (!_outboxes.contains(party.uri))
+        _outboxes.emplace(party.uri, _cloud.relayAgent(party.uri, "CallClientEx"));
+    return _outboxes.at(party.uri);
 }
 
 } // namespace peers

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "peers/cloud/Cloud.h"
 #include "peers/cloud/calls/CallOutbox.h"
 #include "peers/cloud/media/MediaService.h"
-#include "peers/cloud/services/Services.h"
+#include "peers/cloud/services/Records.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
 namespace peers {
@@ -17,11 +18,11 @@ struct CallOffer {
 };
 
 /// The cloud's one-to-one calls, "#CallServerEx". A client neither dials nor writes an offer, so a call begins here and
-/// the offers are the server's own. The media is relayed. Any thread may use it; users are written as for Cloud.
-class CallService final : public CloudService<CallEx::CallServerExServer>, public Common::AppScheduler {
+/// the offers are the server's own. The media is relayed. Any thread may use it; users are given by their user names. CallServer puts it into a cloud.
+class CallService final : public CallEx::CallServerExServer, public Common::AppScheduler {
 public:
-    CallService(const Handle<CloudState>& state, MediaService& media) : CloudService(state), _media(&media) {}
-    /// Before the media service goes. No call connects afterwards.
+    explicit CallService(Cloud& cloud) : _cloud(cloud) {}
+    /// Forgets all calls, so that it leaves the cloud alone from now on.
     void shutDown();
 
     /// Refers the caller to the callee and invites the callee, and gives the call's id. It rings until `connect`, or
@@ -44,7 +45,6 @@ public:
 
 private:
     struct Party {
-        String userId;
         String uri;
         Handle<MediaEndpoint> endpoint = {};
         rtc::Stopwatch silence = {};
@@ -64,9 +64,9 @@ private:
     bool release(const Call& call, const long long& callId, const StrStrMap& props) override;
     void onSchd() override;
 
-    // The state's lock is held for all below.
+    // The lock is held for all below.
 
-    std::optional<Party> findParty(const String& account) const;
+    bool isLoggedIn(const Party& party) const;
     /// Throws unless the request comes from a party of that call.
     Party& partyOf(const Call& call, long long callId);
     CallOutbox& outboxOf(const Party& party);
@@ -78,9 +78,10 @@ private:
     /// Tells each party, except the user who has released the call.
     void end(long long callId, const StrStrMap& props, const String& releasedBy = {});
 
-    MediaService* _media;
+    Cloud& _cloud;
+    std::mutex _mutex;
     std::map<long long, Record> _calls;
-    /// By user id.
+    /// By URI.
     std::map<String, CallOutbox> _outboxes;
     long long _lastId = 5000;
 };

@@ -3,6 +3,7 @@
 #include "peers/cloud/media/MediaService.h"
 #include "rtc/arc/ArcMedia.h"
 #include "rtc/external/src/CallEx/CallEx.h"
+#include "rtc/mtc/MtcCall.h"
 #include "rtc/mvd/MvdStatistics.h"
 #include "rtc/sessions/rse/RseCallApi.h"
 #include "rtc/src/toolbox/Stopwatch.h"

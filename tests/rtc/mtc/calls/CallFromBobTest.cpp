@@ -1,8 +1,9 @@
 // Bob, in a process of his own, calls the test's stack.
 
-#include "peers/cloud/calls/CallService.h"
+#include "peers/cloud/calls/CallServer.h"
 #include "peers/member/process/MemberProcess.h"
 #include "rtc/mtc/api/Environment.h"
+#include "rtc/sessions/names/MtcCallNames.h"
 #include "rtc/sessions/profiles/Msp.h"
 #include "rtc/src/util/Files.h"
 #include "rtc/src/xml/XmlElement.h"
@@ -29,11 +30,11 @@ struct CallFromBob : support::RunningStack {
 
     /// Only the date moves on, so that no connection notices.
     long long talk(std::chrono::seconds length, bool withVideo) {
-        const long long id = cloud.callServer().place("bob", "ann", {.video = withVideo});
-        cloud.callServer().connect(id);
+        const long long id = server->place("bob", "ann", {.video = withVideo});
+        server->connect(id);
         await(MtcCallTalkingNotification);
         clock.setWallTime(wallTime() + length);
-        cloud.callServer().hangUp(id);
+        server->hangUp(id);
         await(MtcCallTermedNotification);
         return id;
     }
@@ -54,6 +55,7 @@ struct CallFromBob : support::RunningStack {
 
     size_t waitingReports() const { return Zos_DirRead(profilesFolder() + "/upload").size(); }
 
+    const peers::CallServer server{cloud};
     std::mutex mutex;
     std::vector<std::string> posted;
     httplib::Server http;
@@ -70,14 +72,14 @@ std::string textAt(const XmlElement& root, std::initializer_list<const char*> pa
 }
 
 TEST_F(CallFromBob, HisMonitorAdvisesUsToStopAPictureThatNeverComes) {
-    cloud.callServer().connect(cloud.callServer().place("bob", "ann"));
+    server->connect(server->place("bob", "ann"));
     EXPECT_EQ(await(MtcCallVideoSendAdviceChangedNotification).userInfo[MtcCallSendAdviceKey], false);
     EXPECT_EQ(bob.await(MtcCallVideoReceiveStatusChangedNotification)[MtcCallVideoStatusKey],
               uint32_t(MTC_CALL_VIDEO_POOR));
 }
 
 TEST_F(CallFromBob, EndsForHimWhenOurStackStops) {
-    cloud.callServer().connect(cloud.callServer().place("bob", "ann", {.video = false}));
+    server->connect(server->place("bob", "ann", {.video = false}));
     await(MtcCallTalkingNotification);
     restart();
     EXPECT_EQ(bob.await(MtcCallTermedNotification)[MtcCallStatusCodeKey], int(MTC_CALL_NORMAL));

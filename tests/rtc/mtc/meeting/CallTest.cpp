@@ -1,6 +1,6 @@
 // Two whole members, each in a process of its own, are in a one-to-one call.
 
-#include "peers/cloud/calls/CallService.h"
+#include "peers/cloud/calls/CallServer.h"
 #include "rtc/sessions/names/MtcCallNames.h"
 #include "tests/rtc/mtc/meeting/Members.h"
 
@@ -21,43 +21,43 @@ struct Call : support::Members {
         EXPECT_TRUE(seesAndHears(bob, ann));
     }
 
-    peers::CallService& server = cloud.callServer();
+    const peers::CallServer server{cloud};
     Person& ann = logIn("ann");
     Person& bob = logIn("bob");
 };
 
 TEST_F(Call, RingsConnectsIsUpdatedAndEnds) {
-    const long long id = server.place("ann", "bob");
+    const long long id = server->place("ann", "bob");
     EXPECT_TRUE(ann.await(MtcCallReferInNotification)[MtcCallIsVideoKey].asBool());
     EXPECT_EQ(ann.await(MtcCallAlertedNotification)[MtcCallAlertTypeKey].asInt(), MTC_CALL_ALERT_RING);
     bob.await(MtcCallIncomingNotification);
-    server.connect(id);
+    server->connect(id);
     expectBoth(MtcCallTalkingNotification);
     expectConversation();
 
-    server.update(id, {.voiceCodec = "PCMU"});
-    server.inform(id, "updated");
+    server->update(id, {.voiceCodec = "PCMU"});
+    server->inform(id, "updated");
     expectBoth(MtcCallAddVideoOkNotification);
     EXPECT_EQ(bob.await(MtcCallInfoReceivedNotification)[MtcCallBodyKey].asString(), "updated");
     expectConversation();
 
-    server.hangUp(id);
+    server->hangUp(id);
     for (Person* person : {&ann, &bob})
         EXPECT_EQ(person->await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_NORMAL);
 }
 
 TEST_F(Call, TwoThatCrossBecomeOne) {
-    server.cross("ann", "bob");
+    server->cross("ann", "bob");
     bob.await(MtcCallAnsweringNotification);
     expectBoth(MtcCallTalkingNotification);
     expectConversation();
-    ASSERT_EQ(server.connected().size(), 1);
+    ASSERT_EQ(server->connected().size(), 1);
     for (Person* person : {&ann, &bob})
         EXPECT_EQ(person->untaken(MtcCallIncomingNotification) + person->untaken(MtcCallTermedNotification), 0);
     EXPECT_EQ(ann.untaken(MtcCallAnsweringNotification), 0);
 
     // Ann has negotiated with Bob's answer, so this one changes her peer's address.
-    server.update(server.connected().front(), {});
+    server->update(server->connected().front(), {});
     expectBoth(MtcCallAddVideoOkNotification);
     expectConversation();
 }
@@ -71,7 +71,7 @@ TEST_F(Call, GoesOverReliableUdpWhenBothProfilesHaveThat) {
         person->run("login " + person->name + " secret");
         person->await(MtcLoginOkNotification);
     }
-    server.connect(server.place("ann", "bob", {.reliableUdp = true}));
+    server->connect(server->place("ann", "bob", {.reliableUdp = true}));
     expectBoth(MtcCallTalkingNotification);
     expectConversation();
     EXPECT_TRUE(support::eventually(
@@ -79,16 +79,16 @@ TEST_F(Call, GoesOverReliableUdpWhenBothProfilesHaveThat) {
 }
 
 TEST_F(Call, OneToSomebodyWhoIsNotThereEndsAtOnce) {
-    server.place("ann", "cai");
+    server->place("ann", "cai");
     EXPECT_EQ(ann.await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_USER_OFFLINE);
 }
 
 TEST_F(Call, ALogoutEndsItForThePeer) {
-    server.connect(server.place("ann", "bob", {.video = false}));
+    server->connect(server->place("ann", "bob", {.video = false}));
     expectBoth(MtcCallTalkingNotification);
     ann.run("logout");
     EXPECT_EQ(bob.await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_USER_OFFLINE);
-    EXPECT_TRUE(server.connected().empty());
+    EXPECT_TRUE(server->connected().empty());
 }
 
 } // namespace
