@@ -19,7 +19,8 @@ String describe(long long callId, const CallOffer& offer, int version) {
                   "s=-\r\nc=IN IP4 127.0.0.1\r\nt=0 0\r\n";
     if (offer.reliableUdp)
         text += "a=x-rudp\r\n";
-    text += offer.voiceCodec == "PCMU" ? "m=audio 9 RTP/AVP 0\r\n" : "m=audio 9 RTP/AVP 111\r\na=rtpmap:111 opus/48000\r\n";
+    text +=
+        offer.voiceCodec == "PCMU" ? "m=audio 9 RTP/AVP 0\r\n" : "m=audio 9 RTP/AVP 111\r\na=rtpmap:111 opus/48000\r\n";
     text += "a=rtcp-mux\r\n";
     if (offer.video) {
         text += "m=video 9 RTP/AVPF 96\r\na=rtpmap:96 H264/90000\r\n"
@@ -87,7 +88,9 @@ void CallService::invite(long long callId) {
     const Record& record = _calls.at(callId);
     const String from = record.parties[0].uri;
     const StrStrMap props{{SdpKey, describe(callId, record.offer, record.offerVersion)}};
-    outboxOf(record.parties[1]).add([=](auto& client, auto& done) { client.onInvited_begin(done, callId, from, props); });
+    outboxOf(record.parties[1]).add([=](auto& client, auto& done) {
+        client.onInvited_begin(done, callId, from, props);
+    });
 }
 
 // Both negotiate with the same description, and so come to the same codecs.
@@ -146,7 +149,9 @@ void CallService::inform(long long callId, const String& text) {
     if (!_calls.contains(callId))
         return;
     for (const Party& party : _calls.at(callId).parties)
-        outboxOf(party).add([=](auto& client, auto& done) { client.onInformed_begin(done, callId, {{InfoKey, text}}); });
+        outboxOf(party).add([=](auto& client, auto& done) {
+            client.onInformed_begin(done, callId, {{InfoKey, text}});
+        });
 }
 
 bool CallService::inform(const Call& call, const long long& callId, const StrStrMap&) {
@@ -189,7 +194,9 @@ std::vector<long long> CallService::connected() {
 void CallService::onSchd() {
     const std::lock_guard lock(_mutex);
     const auto hasLoggedOut = [&](const Party& party) { return !isLoggedIn(party); };
-    const auto isSilent = [](const Party& party) { return party.endpoint && party.silence.elapsed() > LongestSilenceMs; };
+    const auto isSilent = [](const Party& party) {
+        return party.endpoint && party.silence.elapsed() > LongestSilenceMs;
+    };
     for (auto next = _calls.begin(); next != _calls.end();) {
         const auto& [callId, record] = *next++;
         if (std::ranges::any_of(record.parties, hasLoggedOut))

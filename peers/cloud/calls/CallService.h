@@ -18,7 +18,8 @@ struct CallOffer {
 };
 
 /// The cloud's one-to-one calls, "#CallServerEx". A client neither dials nor writes an offer, so a call begins here and
-/// the offers are the server's own. The media is relayed. Any thread may use it; users are given by their user names. CallServer puts it into a cloud.
+/// the offers are the server's own. The media is relayed. Any thread may use it; users are given by their user names.
+/// CallServer puts it into a cloud.
 class CallService final : public CallEx::CallServerExServer, public Common::AppScheduler {
 public:
     explicit CallService(Cloud& cloud) : _cloud(cloud) {}

@@ -26,15 +26,17 @@ XmlElement videoOf(const MvdSessionReport& video) {
          number("RTT", video.rttMs),
          group("RCV", {number("LOSS-RATE", video.lossPerMille), number("JITTER", video.jitterMs),
                        number("RENDER-FPS", video.receivedFrameRate), number("Br-kbps", video.receivedBitRate)}),
-         group("SEND", {{"MAX-RESO", size}, number("FPS", video.sentFrameRate), number("Br-kbps", video.sentBitRate)})});
+         group("SEND",
+               {{"MAX-RESO", size}, number("FPS", video.sentFrameRate), number("Br-kbps", video.sentBitRate)})});
 }
 
 XmlElement voiceOf(const MvcSessionReport& voice) {
-    return group("VOICE", {{"CODEC", voice.codecName},
-                           {"ADDR", voice.remoteAddress},
-                           number("RTT", voice.rttMs),
-                           group("RCV", {number("LOSS-RATE", voice.lossPerMille), number("JITTER", voice.jitterMs)}),
-                           group("SEND", {number("Br-kbps", voice.sentBitRate), number("PACKET-LEN", voice.packetTime)})});
+    return group("VOICE",
+                 {{"CODEC", voice.codecName},
+                  {"ADDR", voice.remoteAddress},
+                  number("RTT", voice.rttMs),
+                  group("RCV", {number("LOSS-RATE", voice.lossPerMille), number("JITTER", voice.jitterMs)}),
+                  group("SEND", {number("Br-kbps", voice.sentBitRate), number("PACKET-LEN", voice.packetTime)})});
 }
 
 } // namespace

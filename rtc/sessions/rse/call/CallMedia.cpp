@@ -232,7 +232,8 @@ void CallMedia::closeStream(Medium medium) {
 
 bool CallMedia::connect(const std::string& endpoint, const std::string& content) {
     if (endpoint.empty() || content.empty()) {
-        rseLog.error("ConnectMediaSession <%u> invalid ep:<%s> cp<%s>.", _session.id, endpoint.c_str(), content.c_str());
+        rseLog.error("ConnectMediaSession <%u> invalid ep:<%s> cp<%s>.", _session.id, endpoint.c_str(),
+                     content.c_str());
         return false;
     }
     rseLog.info("ConnectMediaSession session<%u> ep:<%s> cp<%s>.", _session.id, endpoint.c_str(), content.c_str());

@@ -53,7 +53,8 @@ void CallMedia::onEvent(const MvdEvnt& event) {
         return;
     case MVD_EVNT_IMAGE_CONTROL:
         rseLog.info("ExOnMvdEvnt image time stamp 0x%X.", event.timestamp);
-        return _session.notify(MtcCallReceivedMangifiedImageNotification, {{MtcCallImageTimeStampKey, event.timestamp}});
+        return _session.notify(MtcCallReceivedMangifiedImageNotification,
+                               {{MtcCallImageTimeStampKey, event.timestamp}});
     default:
         return;
     }

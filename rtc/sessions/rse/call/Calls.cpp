@@ -82,7 +82,8 @@ void Calls::onRefer(long long callId, const std::string& peer, const Common::Str
 RseEx* Calls::find(MTC_CALL_ID cookie, long long callId) {
     if (const CallSession* session = _sessions.find(cookie); session && session->call)
         return session->call.get();
-    RseEx* call = _sessions.findCall([&](const RseEx& known) { return known.isOpenAtServer() && known.callId() == callId; });
+    RseEx* call =
+        _sessions.findCall([&](const RseEx& known) { return known.isOpenAtServer() && known.callId() == callId; });
     if (!call)
         rseLog.error("ExFromCallId no session %lld.", callId);
     return call;

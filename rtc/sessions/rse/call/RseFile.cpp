@@ -23,7 +23,8 @@ RseFile::Progress RseFile::Write(rtc::ByteSpan content) {
         rseLog.error("Write <%s> too long.", _name.c_str());
         return Progress::Failed;
     }
-    if (std::fwrite(content.data(), 1, content.size(), _file.get()) != content.size() || std::fflush(_file.get()) != 0) {
+    if (std::fwrite(content.data(), 1, content.size(), _file.get()) != content.size() ||
+        std::fflush(_file.get()) != 0) {
         rseLog.error("Write <%s>.", _name.c_str());
         return Progress::Failed;
     }

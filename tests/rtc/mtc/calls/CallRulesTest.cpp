@@ -85,8 +85,9 @@ TEST_F(FileStream, ABadPacketLeavesTheFileAndABadChunkEndsIt) {
     const Bytes header = fileHeader("a\0"sv, "u\0"sv, 4);
     EXPECT_FALSE(files.Receive(fileChunk("early")));
     EXPECT_TRUE(files.Receive(header));
-    for (const Bytes& bad : {Bytes(), Bytes(1), resized(header, 4), resized(header, -5), resized(fileChunk("abc"), -1),
-                             fileHeader("a", "u\0"sv, 4), fileHeader("a\0"sv, "", 4), fileHeader("a\0b\0"sv, "u\0"sv, 4)})
+    for (const Bytes& bad :
+         {Bytes(), Bytes(1), resized(header, 4), resized(header, -5), resized(fileChunk("abc"), -1),
+          fileHeader("a", "u\0"sv, 4), fileHeader("a\0"sv, "", 4), fileHeader("a\0b\0"sv, "u\0"sv, 4)})
         EXPECT_FALSE(files.Receive(bad)) << testing::PrintToString(bad);
     EXPECT_TRUE(files.Receive(fileChunk("abc")));
     EXPECT_FALSE(files.Receive(fileChunk("de")));

@@ -61,9 +61,9 @@ protected:
         };
         if (eventually(hasBoth))
             return testing::AssertionSuccess();
-        return testing::AssertionFailure() << person.name << " saw " << recognised << " pictures of " << other.name
-                                  << ", and heard " << levelDb(heard) << " dB with a likeness of "
-                                  << likeness(heard, other.voice);
+        return testing::AssertionFailure()
+               << person.name << " saw " << recognised << " pictures of " << other.name << ", and heard "
+               << levelDb(heard) << " dB with a likeness of " << likeness(heard, other.voice);
     }
 
     peers::Cloud cloud;
