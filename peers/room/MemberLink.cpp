@@ -12,8 +12,9 @@ constexpr uint32_t HighestUpload = 3'000'000;
 constexpr uint32_t HighestDownload = 10'000'000;
 /// Repeats may go so far beyond the limit.
 constexpr double RepeatHeadroom = 1.25;
-/// Longer than a client asks, since a packet that we miss is missed by all.
-constexpr uint32_t AskAgainForMs = 800;
+/// Copies go on for so long after the member has last missed a packet.
+constexpr int64_t CopyForMs = 10'000;
+constexpr uint8_t LowestLevel = 1;
 
 } // namespace
 
@@ -21,26 +22,41 @@ MemberLink::MemberLink(const std::string& name, Send send)
     : _send(std::move(send)), _up(HighestUpload), _down(HighestDownload), _session(name) {
     _session.RegisterSendTransport(this);
     _session.EnableNackHistory(true);
-    _session.EnableNackRequest(true);
-    _session.SetNackHistoryTime(AskAgainForMs);
     _session.SetBandwidthDetectEnable(false);
     applyLimits();
 }
 
 int MemberLink::SendPacket(rtc::ByteSpan datagram) {
-    if (const auto header = ParseQodHeader(datagram); header && header->type != PacketType::Padding)
-        _sentSizes[header->seq % _sentSizes.size()] = datagram.size();
     _send(datagram);
+    const auto header = ParseQodHeader(datagram);
+    if (!header || header->type == PacketType::Padding)
+        return 0;
+    _sentSizes[header->seq % _sentSizes.size()] = datagram.size();
+    const bool isRepeat = !rtc::isNewer(header->seq, _newestSent);
+    if (!isRepeat)
+        _newestSent = header->seq;
+    if (deservesCopy(*header, isRepeat))
+        _send(datagram);
     return 0;
+}
+
+bool MemberLink::deservesCopy(const QodHeader& header, bool isRepeat) const {
+    const bool isUrgent = isRepeat || header.type == PacketType::Audio || header.layerId <= LowestLevel;
+    if (!isUrgent || _sinceLossDown.elapsed() >= CopyForMs)
+        return false;
+    return !_down.isQueueing() && 2 * int64_t{_session.GetSendRate()} < _down.rate();
+}
+
+void MemberLink::askForMissing() {
+    if (std::vector<uint16_t> missing = _missing.takeDue(); !missing.empty())
+        _send(buildQodc({.nacks = std::move(missing)}).value());
 }
 
 bool MemberLink::receiveMedia(const QodHeaderInfo& header) {
     _up.addBytes(HeaderSize + header.payloadLength);
-    if (const int ahead = rtc::wrappingDistance(header.seq, _highestSeq);
-        header.type != PacketType::Padding && ahead > 0) {
-        _up.addPackets(ahead, ahead - 1);
-        _highestSeq = header.seq;
-    }
+    if (const auto overtaken = header.type == PacketType::Padding ? std::nullopt : _missing.onArrival(header.seq))
+        _up.addPackets(*overtaken + 1, *overtaken);
+    askForMissing();
     return _session.ReceiveMedia(header);
 }
 
@@ -53,6 +69,8 @@ std::optional<KeyFrameRequest> MemberLink::receiveControl(rtc::ByteSpan datagram
         readReport(*info->senderReport, info->reportBlock);
     if (info->bitrate)
         _membersEstimate = info->bitrate;
+    if (!info->nacks.empty())
+        _sinceLossDown.restart();
     _session.ReceiveQodc(datagram);
     return info->keyFrameRequest;
 }
@@ -85,6 +103,7 @@ void MemberLink::process() {
     _up.update();
     _down.update(_membersEstimate);
     applyLimits();
+    askForMissing();
     _session.Process();
 }
 

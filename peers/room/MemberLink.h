@@ -1,5 +1,6 @@
 #pragma once
 
+#include "peers/room/MissingPackets.h"
 #include "peers/room/RateLimit.h"
 #include "rtc/src/client/qod/QodQodcImpl.h"
 
@@ -7,7 +8,8 @@
 
 namespace peers {
 
-/// The server's end of one member's media session, with a limit for each direction.
+/// The server's end of one member's media session, with a limit for each direction. While the way down loses packets and
+/// has room to spare, it sends twice what can't wait for a repair: sound, pictures of the lowest level, and repeats.
 class MemberLink final : rtc::qod::QodTransport {
 public:
     using Send = std::function<void(rtc::ByteSpan datagram)>;
@@ -27,6 +29,8 @@ public:
 
 private:
     int SendPacket(rtc::ByteSpan datagram) override;
+    bool deservesCopy(const rtc::qod::QodHeader& header, bool isRepeat) const;
+    void askForMissing();
     void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
     void countArrivals(const rtc::qod::ReportBlock& block, int32_t reportedMs);
     void applyLimits();
@@ -34,7 +38,9 @@ private:
     const Send _send;
     RateLimit _up;
     RateLimit _down;
-    uint16_t _highestSeq = 0;
+    MissingPackets _missing;
+    uint16_t _newestSent = 0;
+    rtc::Stopwatch _sinceLossDown = rtc::Stopwatch::due();
     rtc::qod::ReportBlock _lastBlock;
     uint32_t _lastBlockTime = 0;
     /// Of the packets that we have sent, by the low bits of their numbers.

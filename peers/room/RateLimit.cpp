@@ -12,7 +12,12 @@ constexpr size_t KeptIntervals = 30;
 constexpr int LossIntervals = 3;
 
 constexpr int64_t StandingQueueMs = 120;
+/// From one report to the next. The packets that a stall has held back come all at once.
+constexpr int64_t StandingForMs = 150;
 constexpr int HeavyLossPercent = 20;
+/// Between these a loss may be the link's own.
+constexpr int LeastOwnLossPercent = 8;
+constexpr int MostOwnLossPercent = 35;
 /// Fewer say nothing about loss.
 constexpr int64_t EnoughPackets = 40;
 
@@ -38,8 +43,15 @@ void RateLimit::addPackets(int64_t expected, int64_t lost) {
 }
 
 void RateLimit::addDelay(int32_t ms) {
-    ++_current.delays;
     _current.leastDelay = std::min(_current.leastDelay, ms);
+    int32_t emptyLink = _current.leastDelay;
+    for (const Interval& interval : _past)
+        emptyLink = std::min(emptyLink, interval.leastDelay);
+    if (int64_t{ms} - emptyLink <= StandingQueueMs)
+        _sinceQueueing.reset();
+    else if (!_sinceQueueing)
+        _sinceQueueing.emplace();
+    _queueStands = _sinceQueueing && _sinceQueueing->elapsed() >= StandingForMs;
 }
 
 int RateLimit::lossPercent() const {
@@ -53,10 +65,22 @@ int RateLimit::lossPercent() const {
 }
 
 bool RateLimit::isCongested() const {
-    const auto emptiest = std::ranges::min(_past, {}, &Interval::leastDelay);
-    const Interval& last = _past.front();
-    return (last.delays >= 2 && int64_t(last.leastDelay) - emptiest.leastDelay > StandingQueueMs) ||
-           lossPercent() > HeavyLossPercent;
+    // A fall for a loss that may be the link's own is judged before the next.
+    const int borne = _rateBeforeFall ? MostOwnLossPercent : _ownLossPercent + HeavyLossPercent;
+    return _queueStands || lossPercent() > borne;
+}
+
+void RateLimit::learnOwnLoss() {
+    if (_fresh < LossIntervals)
+        return;
+    const int loss = lossPercent();
+    const std::optional<uint32_t> before = std::exchange(_rateBeforeFall, std::nullopt);
+    if (before && !_queueStands && loss >= LeastOwnLossPercent && loss <= MostOwnLossPercent) {
+        _ownLossPercent = loss;
+        _rate = *before;
+    } else if (2 * loss < _ownLossPercent) {
+        --_ownLossPercent;
+    }
 }
 
 uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
@@ -67,19 +91,25 @@ uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
 
 void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     const int64_t intervalMs = _sinceUpdate.elapsed();
-    if (!_sinceUpdate.restartAfter(IntervalMs))
+    // Each millisecond that a queue grows is one of sound that has to be made up.
+    if (!_sinceUpdate.restartAfter(_queueStands && _fresh > 0 ? IntervalMs / 2 : IntervalMs))
         return;
     _past.push_front(std::exchange(_current, {}));
     _past.resize(std::min(_past.size(), KeptIntervals));
+    // In an outage nothing tells of the queue.
+    _queueStands = _queueStands && _past.front().leastDelay != Interval().leastDelay;
     _fresh = std::min(_fresh + 1, LossIntervals);
     if (_fresh <= 0) {
         // The fall may have been reckoned from an interval in which the link was still wide for a while.
-        if (100 * _past.front().lost > HeavyLossPercent * _past.front().expected)
+        if (!_rateBeforeFall && 100 * _past.front().lost > HeavyLossPercent * _past.front().expected)
             _rate = std::clamp(belowArriving(intervalMs), Lowest, _rate);
         return;
     }
 
+    learnOwnLoss();
     if (isCongested()) {
+        const bool mayBeOwnLoss = !_queueStands && lossPercent() <= MostOwnLossPercent;
+        _rateBeforeFall = mayBeOwnLoss ? std::optional(_rate) : std::nullopt;
         const uint32_t fallen = std::min(uint32_t(Fall * _rate), belowArriving(intervalMs));
         _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));
         if (_sinceFall.elapsed() > _pauseMs + ClimbMs)

@@ -9,6 +9,7 @@ namespace peers {
 
 /// How much one direction of a member's link may carry, in bit/s. It starts at its highest, falls below what arrives
 /// when a queue stands or much is lost, and after a pause climbs again. Light loss and single late packets don't count.
+/// Loss that outlasts a fall is the link's own, as a weak radio's is: the fall is taken back, and that much is borne.
 class RateLimit {
 public:
     explicit RateLimit(uint32_t highest) : _highest(highest), _rate(highest) {}
@@ -16,6 +17,8 @@ public:
     uint32_t rate() const { return _rate; }
     /// Over the last two seconds or so, before any repair.
     int lossPercent() const;
+    /// Whether the newest packet has waited in a queue.
+    bool isQueueing() const { return _sinceQueueing.has_value(); }
 
     /// Bytes that have arrived. Those that a report tells of come with the time that it covers.
     void addBytes(int64_t bytes, int64_t reportedMs = 0);
@@ -31,11 +34,11 @@ private:
         int64_t reportedMs = 0;
         int64_t expected = 0;
         int64_t lost = 0;
-        int delays = 0;
         int32_t leastDelay = INT32_MAX;
     };
 
     bool isCongested() const;
+    void learnOwnLoss();
     uint32_t belowArriving(int64_t intervalMs) const;
 
     const uint32_t _highest;
@@ -48,6 +51,11 @@ private:
     rtc::Stopwatch _sinceUpdate;
     rtc::Stopwatch _sinceFall = rtc::Stopwatch::due();
     int64_t _pauseMs = 0;
+    std::optional<rtc::Stopwatch> _sinceQueueing;
+    bool _queueStands = false;
+    int _ownLossPercent = 0;
+    /// The limit before a fall that may prove needless.
+    std::optional<uint32_t> _rateBeforeFall;
 };
 
 } // namespace peers

@@ -76,4 +76,20 @@ TEST(RateLimit, OnlyAStandingQueueOrHeavyLossLowersIt) {
     EXPECT_EQ(limitAfter({0, 0, 0}, 70), 340'000);
 }
 
+TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
+    rtc::DrivenClock clock;
+    RateLimit limit(1'000'000);
+    const auto report = [&](int delay) {
+        clock.advance(200ms);
+        limit.addBytes(10'000);
+        limit.addDelay(delay);
+        limit.update();
+    };
+    for (const int delay : {0, 0, 0, 150})
+        report(delay);
+    EXPECT_EQ(limit.rate(), 1'000'000);
+    report(200);
+    EXPECT_EQ(limit.rate(), 340'000);
+}
+
 } // namespace

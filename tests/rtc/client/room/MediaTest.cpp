@@ -95,6 +95,30 @@ TEST_F(Media, AtTenPercentLossOnBothLegsRepeatsKeepTheLargePictureMoving) {
     EXPECT_LE(got.missing, got.packets / 100);
 }
 
+TEST_F(Media, TwentyPercentLossIsNoCongestionAndHardlyAPacketStaysLost) {
+    const peers::RoomLinkFaults lossy{.loss = 0.2, .delayMs = 25};
+    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
+    meeting.server.setFaults("bob", {.up = lossy, .down = lossy});
+    meeting.run(20s);
+    for (int round = 0; round < 3; ++round) {
+        const auto got = watch({picture(), sound()});
+        EXPECT_GE(got[0].frames[2], 290) << round;
+        EXPECT_LE(got[0].missing, got[0].packets / 100) << round;
+        EXPECT_LE(got[1].missing, 1) << round;
+    }
+}
+
+TEST_F(Media, AtFivePercentLossTheServerAsksUntilItHasEveryPacket) {
+    const peers::RoomLinkFaults lossy{.loss = 0.05, .delayMs = 25};
+    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
+    meeting.run(5s);
+    int missing = 0;
+    for (int round = 0; round < 6; ++round)
+        missing += watch(picture()).missing;
+    // A repeat may be under way.
+    EXPECT_LE(missing, 1);
+}
+
 TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {
     meeting.server.setFaults("ann", {.up = {.loss = 0.1, .delayMs = 450}, .down = {.delayMs = 450}});
     meeting.run(30s);
