@@ -1,89 +1,206 @@
-// Two whole members, each in a process of its own, on the loopback cloud: how long the steps into a meeting take, and
-// what picture arrives once it has settled.
+// Two whole members meet on the loopback cloud, the guest over a link that can be made bad. A figure is the worse of
+// the two directions. docs/meeting.md tells how each is measured.
+//
+//     bench_meeting [steps | clean | loss5 | loss20 | narrow | outage10 | soak]...
 
+#include "benchmarks/meeting/Meeting.h"
+#include "benchmarks/meeting/Steps.h"
 #include "benchmarks/support/Report.h"
-#include "peers/cloud/Cloud.h"
-#include "peers/member/process/MemberProcess.h"
 #include "rtc/sessions/names/MtcConfNames.h"
 #include "rtc/sessions/names/MtcLoginNames.h"
-#include "tests/support/TempDir.h"
 
-#include <thread>
+#include <algorithm>
+#include <iostream>
 
 using namespace std::chrono_literals;
-using peers::MemberProcess, rtc::Json;
 
 namespace {
 
-void measure(std::string_view name, const std::function<void()>& step) {
+constexpr auto Settling = 5s;
+constexpr auto OneWay = 25ms;
+constexpr double PatienceMs = 120'000;
+/// An older picture is one that has waited somewhere, not the meeting going on.
+constexpr double FreshMs = 1000;
+constexpr double FullFrameRate = 27;
+
+using Condition = std::function<bool(const Impression&)>;
+
+double worse(const Meeting::Impressions& both, const std::function<double(const Impression&)>& figure) {
+    return std::max(figure(both[0]), figure(both[1]));
+}
+
+double percentileOf(const std::vector<double>& samples, double share) {
+    if (samples.empty())
+        throw std::runtime_error("nothing has arrived");
+    return bench::percentile(samples, share);
+}
+
+/// Looks every `step`, until each of the conditions has once been met for each member. Gives the time of that look.
+double awaitBoth(Meeting& meeting, std::chrono::milliseconds step, const std::vector<Condition>& conditions) {
+    std::array open{conditions, conditions};
     const bench::Stopwatch watch;
-    step();
-    bench::report(name, watch.milliseconds(), "ms");
-}
-
-Json lookAtHost(MemberProcess& guest) {
-    return guest.run("report")["sees"]["host"];
-}
-
-void awaitPicture(MemberProcess& guest) {
-    for (const bench::Stopwatch watch; lookAtHost(guest)["recognised"].asInt() == 0;
-         std::this_thread::sleep_for(10ms)) {
-        if (watch.seconds() > 30)
-            throw std::runtime_error("no picture arrived");
+    meeting.takeImpressions();
+    while (!open[0].empty() || !open[1].empty()) {
+        if (watch.milliseconds() > PatienceMs)
+            throw std::runtime_error("the meeting doesn't go on");
+        std::this_thread::sleep_for(step);
+        const Meeting::Impressions both = meeting.takeImpressions();
+        for (size_t index = 0; index < both.size(); ++index)
+            std::erase_if(open[index], [&](const Condition& isMet) { return isMet(both[index]); });
     }
+    return watch.milliseconds();
 }
 
-void measurePicture(MemberProcess& guest) {
-    std::this_thread::sleep_for(5s);
-    Json seen = lookAtHost(guest);
-    const bench::Stopwatch watch;
-    int64_t frames = 0;
-    std::vector<double> ages;
-    while (watch.seconds() < 5) {
-        std::this_thread::sleep_for(250ms);
-        if (const Json look = lookAtHost(guest); look["recognised"].asInt() > 0) {
-            seen = look;
-            frames += look["frames"].asInt();
-            ages.push_back(look["ageMs"].asDouble());
+double awaitSoundAndPicture(Meeting& meeting) {
+    const auto sees = [](const Impression& one) {
+        return !one.pictures.empty() && one.pictures.back().ageMs < FreshMs;
+    };
+    const auto hears = [](const Impression& one) { return one.soundPackets > 0; };
+    return awaitBoth(meeting, 20ms, {sees, hears});
+}
+
+void measureClean() {
+    Meeting meeting;
+    meeting.takeImpressions();
+    const double joinMs = steadyMs();
+    meeting.enter();
+    meeting.letRun(Settling);
+    const auto firstPicture = [&](const Impression& one) { return one.pictures.at(0).shownMs - joinMs; };
+    bench::report("meeting.first_picture", worse(meeting.takeImpressions(), firstPicture), "ms");
+
+    const Meeting::Impressions both = meeting.watch(1min, /*withSound=*/true);
+    for (const auto& [name, share] : {std::pair{"p50", 0.5}, std::pair{"p99", 0.99}}) {
+        const auto delay = [&](const Impression& one) { return percentileOf(one.pictureDelaysMs(), share); };
+        bench::report(std::string("meeting.video.delay_") + name, worse(both, delay), "ms");
+    }
+    bench::report("meeting.audio.delay_p50",
+                  std::max(percentileOf(both[0].soundDelaysMs(meeting.guest.voice), 0.5),
+                           percentileOf(both[1].soundDelaysMs(meeting.host.voice), 0.5)),
+                  "ms");
+    bench::report("meeting.video.fps", std::min(both[0].framesPerSecond(), both[1].framesPerSecond()), "1/s");
+    bench::report("meeting.video.frozen", worse(both, &Impression::frozenPercent), "%");
+}
+
+/// What the repairs cost in delay is printed too, since waiting longer would hide any loss.
+void measureLoss(int percent) {
+    Meeting meeting;
+    meeting.link.setFaults({.loss = percent / 100., .delay = OneWay});
+    meeting.enter();
+    awaitSoundAndPicture(meeting);
+    meeting.letRun(Settling);
+    const Meeting::Impressions both = meeting.watch(1min, /*withSound=*/true);
+    const std::string line = "meeting.loss" + std::to_string(percent);
+    bench::report(line + ".frozen", worse(both, &Impression::frozenPercent), "%");
+    bench::report(line + ".concealed", worse(both, &Impression::concealedPercent), "%");
+    bench::report(line + ".fps", std::min(both[0].framesPerSecond(), both[1].framesPerSecond()), "1/s");
+    bench::report(line + ".audio_delay",
+                  std::max(percentileOf(both[0].soundDelaysMs(meeting.guest.voice), 0.5),
+                           percentileOf(both[1].soundDelaysMs(meeting.host.voice), 0.5)),
+                  "ms");
+}
+
+void measureNarrow() {
+    Meeting meeting;
+    meeting.link.setFaults({.delay = OneWay});
+    meeting.enter();
+    meeting.letRun(Settling);
+    const int64_t fullWidth = std::ranges::max(meeting.watch(1s), {}, &Impression::width).width;
+
+    meeting.link.setFaults({.delay = OneWay, .rate = 200'000});
+    const Meeting::Impressions both = meeting.watch(20s);
+    bench::report("meeting.narrow.concealed", worse(both, &Impression::concealedPercent), "%");
+    bench::report("meeting.narrow.frozen", worse(both, &Impression::frozenPercent), "%");
+
+    meeting.link.setFaults({.delay = OneWay});
+    const auto isFull = [&](const Impression& one) {
+        return one.width == fullWidth && one.framesPerSecond() >= FullFrameRate;
+    };
+    bench::report("meeting.narrow.recovery", awaitBoth(meeting, 1s, {isFull}), "ms");
+}
+
+void changeTitle(Person& person, const std::string& title) {
+    person.run(std::string("command ") + MtcConfCmdChangeTitle + " " +
+               rtc::Json::object({{MtcConfTitleKey, title}}).print());
+}
+
+/// The outage comes at the worst time: the client and the cloud, who check on each other every 30 s, do so early in it.
+/// Signalling is busy meanwhile, with ten changes a second for the guest and one request from him.
+void measureOutage() {
+    Meeting meeting;
+    meeting.link.setFaults({.delay = OneWay});
+    meeting.enter();
+    meeting.letRun(28s);
+
+    meeting.link.setFaults({.loss = 1});
+    changeTitle(meeting.guest, "Coffee");
+    for (const bench::Stopwatch outage; outage.seconds() < 10; std::this_thread::sleep_for(100ms))
+        changeTitle(meeting.host, "Tea at " + std::to_string(outage.seconds()));
+    meeting.link.setFaults({.delay = OneWay});
+    const bench::Stopwatch sinceReturn;
+    bench::report("meeting.outage10.recovery", awaitSoundAndPicture(meeting), "ms");
+    for (Person* person : {&meeting.host, &meeting.guest})
+        while (person->await(MtcConfPropertyChangedNotfication)[MtcConfTitleKey] != "Coffee") {
         }
-    }
-    if (ages.empty())
-        throw std::runtime_error("the picture has stopped");
-    bench::report("meeting.picture_rate", double(frames) / watch.seconds(), "frames/s");
-    bench::report("meeting.picture_width", seen["width"].asDouble(), "pixels");
-    bench::report("meeting.camera_to_screen", bench::percentile(ages, 0.5), "ms");
+    bench::report("meeting.outage10.signalling", sinceReturn.milliseconds(), "ms");
+
+    meeting.letRun(15s);
+    const Meeting::Impressions both = meeting.watch(2s);
+    if (meeting.guest.untaken(MtcLogoutedNotification) + meeting.guest.untaken(MtcConfDidLeaveNotification) > 0 ||
+        both[0].pictures.empty() || both[1].pictures.empty())
+        throw std::runtime_error("the meeting has not outlasted the outage");
+}
+
+struct Holdings {
+    double kilobytes = 0;
+    double threads = 0;
+    double descriptors = 0;
+};
+
+Holdings holdingsOf(Person& person) {
+    const std::filesystem::path process = "/proc/" + std::to_string(person.pid());
+    const auto count = [&](const char* folder) {
+        return double(std::distance(std::filesystem::directory_iterator(process / folder), {}));
+    };
+    return {person.run("memory")["kilobytes"].asDouble(), count("task"), count("fd")};
+}
+
+void measureSoak() {
+    Meeting meeting;
+    const auto enterAndLeave = [&](int times) {
+        for (int time = 0; time < times; ++time) {
+            meeting.enter();
+            awaitSoundAndPicture(meeting);
+            meeting.leave();
+        }
+        // Connections and idle threads linger for a while.
+        meeting.letRun(20s);
+        meeting.takeImpressions();
+        return std::array{holdingsOf(meeting.host), holdingsOf(meeting.guest)};
+    };
+    const auto before = enterAndLeave(5);
+    const auto after = enterAndLeave(45);
+    const auto growth = [&](double Holdings::*what) {
+        return std::max(after[0].*what - before[0].*what, after[1].*what - before[1].*what);
+    };
+    bench::report("meeting.soak.growth.memory", growth(&Holdings::kilobytes), "kB");
+    bench::report("meeting.soak.growth.threads", growth(&Holdings::threads), "threads");
+    bench::report("meeting.soak.growth.descriptors", growth(&Holdings::descriptors), "descriptors");
 }
 
 } // namespace
 
-int main() {
-    const support::TempDir folder;
-    const peers::Cloud cloud;
-    MemberProcess host({"host", folder / "host", cloud.serverAddress().str()});
-    host.run("login host secret");
-    host.await(MtcLoginOkNotification);
-    host.run("create");
-    const std::string meet = "meet " + host.await(MtcConfCreateOkNotification)[MtcConfNumberKey].print();
-    host.run(meet);
-    host.await(MtcConfJoinOkNotification);
-
-    std::optional<MemberProcess> guest;
-    measure("meeting.process_start", [&] {
-        guest.emplace(MemberProcess::Options{"guest", folder / "guest", cloud.serverAddress().str()});
-        guest->run("report");
-    });
-    measure("meeting.login", [&] {
-        measure("meeting.login_call", [&] { guest->run("login guest secret"); });
-        guest->await(MtcLoginOkNotification);
-    });
-    measure("meeting.query_and_join", [&] {
-        guest->run(meet);
-        guest->await(MtcConfJoinOkNotification);
-    });
-    measure("meeting.first_picture", [&] { awaitPicture(*guest); });
-    measurePicture(*guest);
-    measure("meeting.logout", [&] {
-        guest->run("logout");
-        guest->await(MtcDidLogoutNotification);
-    });
+int main(int argc, char** argv) try {
+    const std::pair<std::string_view, void (*)()> scenes[] = {{"steps", measureSteps},
+                                                              {"clean", measureClean},
+                                                              {"loss5", [] { measureLoss(5); }},
+                                                              {"loss20", [] { measureLoss(20); }},
+                                                              {"narrow", measureNarrow},
+                                                              {"outage10", measureOutage},
+                                                              {"soak", measureSoak}};
+    for (const auto& [name, measure] : scenes)
+        if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
+            measure();
+} catch (const std::exception& failure) {
+    std::cerr << "bench_meeting: " << failure.what() << '\n';
+    return 1;
 }

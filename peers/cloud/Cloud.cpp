@@ -102,6 +102,17 @@ String Cloud::serverAddress() const {
     return entry.protocol + ":" + entry.host + ":" + String(entry.port);
 }
 
+std::vector<Common::Endpoint> Cloud::addresses() const {
+    StrVec ids = _media->objectIds();
+    ids.push_back(_accessEntry);
+    for (const Handle<Gate>& router : _routers)
+        ids.push_back(router->idOf("AccessRouter"));
+    std::vector<Common::Endpoint> addresses;
+    for (const String& id : ids)
+        addresses.push_back(ObjectId(id).endpoints.front());
+    return addresses;
+}
+
 void Cloud::addObject(const String& name, const Handle<ObjectServer>& server) {
     for (const Handle<Gate>& router : _routers)
         router->add(name, server, Gate::LoggedIn);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Application.h"
+#include "Common/Endpoint.h"
 #include "Common/ObjectAgent.h"
 #include "peers/cloud/CloudFault.h"
 #include "peers/cloud/services/Caller.h"
@@ -48,6 +49,8 @@ public:
     const Common::String& accessEntry() const { return _accessEntry; }
     /// The same as the app's setting "rtc.server" has it: "sudp:127.0.0.1:<port>".
     Common::String serverAddress() const;
+    /// Everywhere that a client connects to: the entry, the routers and the media services.
+    std::vector<Common::Endpoint> addresses() const;
 
     /// Hands out the endpoints of media sessions (media/MediaService.h).
     MediaService& media() const { return *_media; }

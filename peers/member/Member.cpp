@@ -4,6 +4,8 @@
 #include "rtc/sessions/rse/RseCallApi.h"
 #include "rtc/src/toolbox/Setting.h"
 
+#include <malloc.h>
+
 using rtc::Json;
 
 namespace peers {
@@ -18,6 +20,11 @@ std::string takeWord(std::string_view& text) {
     return word;
 }
 
+size_t allocatedBytes() {
+    const auto heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
 } // namespace
 
 Member::Member(const std::string& name, qivmme::audio::Samples voice)
@@ -29,6 +36,8 @@ Json Member::run(std::string_view line) {
     const std::string verb = takeWord(line);
     if (verb == "report")
         return _senses.report(std::string(line));
+    if (verb == "memory")
+        return Json::object({{"kilobytes", allocatedBytes() / 1024}});
     const std::string first = verb == "create" ? "" : takeWord(line);
     return Json::object({{"result", call(verb, first, std::string(line))}});
 }

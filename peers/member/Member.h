@@ -16,6 +16,7 @@ namespace peers {
 ///     meet NUMBER [PASSWORD]      query and join, as soon as it is logged in
 ///     start MEDIA                 stop MEDIA                  command NAME PARAMETERS
 ///     network                     as if the network had changed
+///     memory                      the "kilobytes" that it has allocated
 ///     report [FILE.wav]           what it has seen and heard since the last report; see Senses::report
 class Member {
 public:

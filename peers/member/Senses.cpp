@@ -1,10 +1,12 @@
 #include "peers/member/Senses.h"
 
+#include "rtc/media/api/VoiceEngine.h"
 #include "rtc/media/devices/audio/MdlAudio.h"
 #include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/MdlVideo.h"
 #include "rtc/media/sound/WavFile.h"
 #include "rtc/mtc/MtcInit.h"
+#include "rtc/mvc/MvcForVideo.h"
 #include "rtc/src/toolbox/Setting.h"
 
 #include <cmath>
@@ -18,6 +20,37 @@ namespace peers {
 namespace {
 
 constexpr size_t LongestMemory = 30 * audio::SampleRate;
+constexpr size_t MostPicturesKept = 4000;
+/// More than a member opens in any measurement.
+constexpr MVC_STREAM_ID HighestVoiceStream = 512;
+
+double steadyMs() {
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+double durationMs(size_t samples) {
+    return double(samples) / audio::SamplesPerMs;
+}
+
+void noteStart(std::optional<double>& startMs, size_t samplesSoFar) {
+    const double byThisBlock = steadyMs() - durationMs(samplesSoFar);
+    startMs = std::min(startMs.value_or(byThisBlock), byThisBlock);
+}
+
+/// The client API doesn't tell how much sound is made up, so this asks the engine.
+JitterStatistics sumOfJitterBuffers() {
+    JitterStatistics sum;
+    for (MVC_STREAM_ID stream = 1; stream <= HighestVoiceStream; ++stream) {
+        VoiceEngine* engine = nullptr;
+        int channel = -1;
+        Mvcw_GetVoeChannel(stream, engine, channel);
+        if (JitterStatistics one; channel >= 0 && engine->netEqStats().GetJitterStatistics(channel, one) == 0) {
+            sum.packetsPlayed += one.packetsPlayed;
+            sum.concealedMs += one.concealedMs;
+        }
+    }
+    return sum;
+}
 
 } // namespace
 
@@ -38,7 +71,8 @@ public:
                              {"recognised", seen.recognised},
                              {"width", seen.width},
                              {"height", seen.height},
-                             {"ageMs", seen.ageMs}});
+                             {"ageMs", seen.ageMs},
+ {"shown", Json::array(seen.shown)}});
     }
 
 private:
@@ -48,9 +82,11 @@ private:
         int width = 0;
         int height = 0;
         int ageMs = 0;
+        Json::Array shown{};
     };
 
     void showFrame(const I420Frame& frame, RenderMode) override {
+        const double shownMs = steadyMs();
         const std::vector<FrameStamp> stamps = FrameStamp::findAll(frame);
         const std::lock_guard lock(_mutex);
         ++_seen.frames;
@@ -58,7 +94,9 @@ private:
         _seen.height = frame.height();
         if (!stamps.empty() && stamps.front().isOf(_name)) {
             ++_seen.recognised;
-            _seen.ageMs = stamps.front().ageMs();
+            _seen.ageMs = stamps.front().ageMs() - int(std::lround(steadyMs() - shownMs));
+            if (_seen.shown.size() < MostPicturesKept)
+                _seen.shown.push_back(Json::array({shownMs, _seen.ageMs}));
         }
     }
 
@@ -118,24 +156,32 @@ Json Senses::report(const std::string& wavPath) {
     for (const auto& [name, eye] : _eyes)
         sees.set(name, eye->report());
 
-    std::unique_lock lock(_heardMutex);
+    std::unique_lock lock(_soundMutex);
     const audio::Samples heard(_heard.begin(), _heard.end());
     _heard.clear();
+    const double startMs = std::exchange(_speakerStartMs, {}).value_or(0) + durationMs(_heardCount - heard.size());
+    const double voiceStartMs = std::exchange(_microphoneStartMs, {}).value_or(0);
     lock.unlock();
     if (const auto file = wavPath.empty() ? nullptr : audio::writeWav(audio::openOutput(wavPath)))
         file->write(heard);
+    const JitterStatistics jitter = sumOfJitterBuffers();
     const Json hears =
-        Json::object({{"seconds", double(heard.size()) / audio::SampleRate}, {"levelDb", -audio::levelOf(heard)}});
-    return Json::object({{"sees", sees}, {"hears", hears}});
+        Json::object({{"seconds", double(heard.size()) / audio::SampleRate}, {"levelDb", -audio::levelOf(heard)}, {"startMs", startMs}, {"packets", jitter.packetsPlayed}, {"concealedMs", jitter.concealedMs}});
+    return Json::object({{"sees", sees}, {"hears", hears}, {"voiceStartMs", voiceStartMs}});
 }
 
 void Senses::speak(std::span<int16_t> block) {
+    const std::lock_guard lock(_soundMutex);
     for (int16_t& sample : block)
         sample = _voice[_voicePosition++ % _voice.size()];
+    // A microphone hands a block over when it has ended, and a speaker takes one before it begins.
+    noteStart(_microphoneStartMs, _voicePosition);
 }
 
 void Senses::listen(audio::SampleSpan block) {
-    const std::lock_guard lock(_heardMutex);
+    const std::lock_guard lock(_soundMutex);
+    noteStart(_speakerStartMs, _heardCount);
+    _heardCount += block.size();
     _heard.insert(_heard.end(), block.begin(), block.end());
     while (_heard.size() > LongestMemory)
         _heard.pop_front();

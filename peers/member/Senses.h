@@ -29,6 +29,10 @@ public:
     /// Of the time since the last report. "sees" has for each name its "frames", how many of them were "recognised" by
     /// their stamp, and of the last one "width", "height" and "ageMs". "hears" has "seconds" and "levelDb". The sound
     /// itself, at most the last half minute of it, is written to `wavPath` unless that is empty.
+    ///
+    /// For measurements, with times in milliseconds of the machine's steady clock: "shown" has the time and the age of
+    /// each recognised picture; "startMs" is when the first sample of the sound was played, and "voiceStartMs" when the
+    /// voice's was first spoken; "packets" and "concealedMs" are counted since the open streams began.
     rtc::Json report(const std::string& wavPath);
 
 private:
@@ -40,9 +44,13 @@ private:
     std::map<std::string, std::unique_ptr<Eye>> _eyes;
 
     const qivmme::audio::Samples _voice;
+    std::mutex _soundMutex;
     size_t _voicePosition = 0;
-    std::mutex _heardMutex;
     std::deque<int16_t> _heard;
+    size_t _heardCount = 0;
+    /// When each device began, as told by the most punctual of its blocks since the last report.
+    std::optional<double> _microphoneStartMs;
+    std::optional<double> _speakerStartMs;
     const qivmme::TestSound _devices;
 };
 

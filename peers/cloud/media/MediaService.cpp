@@ -105,6 +105,11 @@ MediaEndpoint::Setup MediaService::newSetup(const MediaOptions& options) const {
             _contentAdapter->getObjectIdText(String(ContentIdentity), {}), options};
 }
 
+Common::StrVec MediaService::objectIds() const {
+    const MediaEndpoint::Setup setup = newSetup({});
+    return {setup.objectId, setup.contentId};
+}
+
 std::array<Handle<MediaEndpoint>, 2> MediaService::openRelay(const MediaOptions& options) {
     const auto first = makeHandle<RelayEndpoint>(newSetup(options));
     const auto second = makeHandle<RelayEndpoint>(newSetup(options));

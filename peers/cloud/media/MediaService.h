@@ -24,6 +24,9 @@ public:
     Common::Handle<ServiceEndpoint> openEndpoint(const Common::Handle<ServiceEndpoint::Listener>& service,
                                                  MediaOptions options = {});
 
+    /// An id at each of its two ports.
+    Common::StrVec objectIds() const;
+
 private:
     class Directory;
 

@@ -2,6 +2,7 @@
 #include "Common/Thread.h"
 #include "rtc/external/src/Client/core/ClientI.h"
 #include "rtc/external/src/Client/core/LogSink.h"
+#include "rtc/src/toolbox/Setting.h"
 
 namespace Client {
 namespace {
@@ -33,6 +34,8 @@ Handle<Client> Client::create(const String& accessEntry, const String& appKey, c
     if (!application)
         return nullptr;
     configureLog(*application);
+    if (const std::string maps = rtc::setting("rtc.host_maps"); !maps.empty())
+        application->setConfig("global.Network.HostMaps", maps);
     forwardLogToSink();
     if (!shared && !application->activate())
         return nullptr;

@@ -1,0 +1,91 @@
+#include "benchmarks/meeting/Meeting.h"
+
+#include "rtc/sessions/names/MtcConfNames.h"
+#include "rtc/sessions/names/MtcLoginNames.h"
+
+#include <thread>
+
+using rtc::Json;
+
+namespace {
+
+constexpr double VoiceSeconds = 18;
+constexpr std::chrono::seconds ReadingInterval{2};
+
+} // namespace
+
+Person::Person(const Options& options, support::Sound ownVoice)
+    : MemberProcess(options), name(options.name), voice(std::move(ownVoice)) {
+    run("login " + name + " secret");
+    await(MtcLoginOkNotification);
+}
+
+Meeting::Meeting() : host(logIn("host", 0, "")), guest(logIn("guest", 1, link.hostMaps())) {
+    host.run("create");
+    _uri = host.await(MtcConfCreateOkNotification)[MtcConfUriKey].asString();
+    host.run("join " + _uri);
+    host.await(MtcConfJoinOkNotification);
+}
+
+Person Meeting::logIn(const std::string& name, int talker, const std::string& hostMaps) {
+    const support::Sound voice = support::speech(VoiceSeconds, talker);
+    const std::string voiceFile = _folder / (name + ".wav");
+    support::writeWav(voiceFile, voice);
+    return {{name, _folder / name, _cloud.serverAddress().str(), voiceFile, {{"rtc.host_maps", hostMaps}}}, voice};
+}
+
+void Meeting::enter() {
+    guest.run("join " + _uri);
+    guest.await(MtcConfJoinOkNotification);
+}
+
+void Meeting::leave() {
+    guest.run("leave");
+    guest.await(MtcConfDidLeaveNotification);
+    host.await(MtcConfLeavedNotification);
+}
+
+Meeting::Impressions Meeting::takeImpressions(bool withSound) {
+    const std::array people{&host, &guest};
+    Impressions impressions;
+    for (size_t index = 0; index < people.size(); ++index) {
+        const std::string soundFile = withSound ? _folder / "heard.wav" : "";
+        const double timeMs = steadyMs();
+        const Json report = people[index]->run("report " + soundFile);
+        const Json& sees = report["sees"][people[1 - index]->name];
+        const Json& hears = report["hears"];
+        const Counts counts{timeMs, hears["packets"].asInt(), hears["concealedMs"].asInt()};
+        const Counts last = std::exchange(_lastCounts[index], counts);
+
+        Impression& impression = impressions[index];
+        impression.fromMs = last.timeMs;
+        impression.toMs = timeMs;
+        for (const Json& picture : sees["shown"].items())
+            impression.pictures.push_back({picture.items()[0].asDouble(), picture.items()[1].asDouble()});
+        impression.width = sees["width"].asInt();
+        if (withSound)
+            impression.sound = support::readWav(soundFile);
+        impression.soundStartMs = hears["startMs"].asDouble();
+        impression.soundPackets = counts.soundPackets - last.soundPackets;
+        impression.concealedMs = counts.concealedMs - last.concealedMs;
+        impressions[1 - index].voiceStartMs = report["voiceStartMs"].asDouble();
+    }
+    return impressions;
+}
+
+Meeting::Impressions Meeting::watch(std::chrono::milliseconds duration, bool withSound) {
+    takeImpressions();
+    letRun(duration);
+    return takeImpressions(withSound);
+}
+
+// A member whose notifications nobody reads would block in printing them.
+void Meeting::letRun(std::chrono::milliseconds duration) {
+    const auto end = std::chrono::steady_clock::now() + duration;
+    for (auto next = end - duration + ReadingInterval; next < end; next += ReadingInterval) {
+        std::this_thread::sleep_until(next);
+        host.run("");
+        guest.run("");
+    }
+    std::this_thread::sleep_until(end);
+}

@@ -1,0 +1,172 @@
+#include "peers/link/ClientLink.h"
+
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <stdexcept>
+#include <sys/socket.h>
+#include <unordered_map>
+
+using Common::Descriptor, Common::net_addr, Common::String;
+using namespace std::chrono_literals;
+
+namespace peers {
+namespace {
+
+constexpr size_t LongestDatagram = 2048;
+constexpr size_t SegmentSize = 1400;
+/// So soon the thread notices new faults, or that it is to end.
+constexpr auto LongestWait = 10ms;
+
+Way::Time now() {
+    return std::chrono::steady_clock::now();
+}
+
+String randomLoopbackHost() {
+    std::random_device random;
+    const auto part = [&] { return "." + String(int(1 + random() % 254)); };
+    return "127" + part() + part() + part();
+}
+
+std::shared_ptr<Descriptor> newSocket(int type) {
+    return std::make_shared<Descriptor>(socket(AF_INET, type | SOCK_CLOEXEC, 0));
+}
+
+std::shared_ptr<Descriptor> listeningAt(const net_addr& address, int type) {
+    const auto socket = newSocket(type);
+    if (bind(socket->get(), address.data(), address.size()) != 0 ||
+        (type == SOCK_STREAM && listen(socket->get(), SOMAXCONN) != 0))
+        throw std::runtime_error("a link can't listen at " + address.text().str());
+    return socket;
+}
+
+/// One that is refused reads as ended.
+std::shared_ptr<Descriptor> connectedTo(const net_addr& address, int type) {
+    const auto socket = newSocket(type);
+    connect(socket->get(), address.data(), address.size());
+    return socket;
+}
+
+/// Empty at the end of a stream, and after an error.
+std::string receive(const Descriptor& socket, size_t limit, net_addr* sender = nullptr) {
+    std::string bytes(limit, '\0');
+    socklen_t size = net_addr::Capacity;
+    const ssize_t count =
+        recvfrom(socket.get(), bytes.data(), limit, MSG_DONTWAIT, sender ? sender->data() : nullptr, sender ? &size : nullptr);
+    bytes.resize(size_t(std::max<ssize_t>(count, 0)));
+    return bytes;
+}
+
+} // namespace
+
+ClientLink::ClientLink(const std::vector<Common::Endpoint>& servers) {
+    for (const Common::Endpoint& server : servers) {
+        const String& host = _standIns.try_emplace(server.host, randomLoopbackHost()).first->second;
+        const net_addr front = Common::net_addr_make(host.view(), server.port).value();
+        const net_addr back = Common::net_addr_make(server.host.view(), server.port).value();
+        relayDatagrams(listeningAt(front, SOCK_DGRAM), back);
+        acceptConnections(listeningAt(front, SOCK_STREAM), back);
+    }
+    _thread = std::jthread(std::bind_front(&ClientLink::run, this));
+}
+
+std::string ClientLink::hostMaps() const {
+    std::string text;
+    for (const auto& [host, standIn] : _standIns)
+        text += host.str() + ":" + standIn.str() + ";";
+    return text;
+}
+
+void ClientLink::setFaults(const LinkFaults& faults) {
+    const std::lock_guard lock(_mutex);
+    _newestFaults = faults;
+}
+
+/// As behind a router, each of the client's sockets gets one of its own towards the server.
+void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
+    const auto read = [=, this, backs = std::unordered_map<net_addr, Socket, net_addr::Hash>()]() mutable {
+        net_addr client;
+        const std::string datagram = receive(*front, LongestDatagram, &client);
+        const auto arrival = datagram.empty() ? std::nullopt : _up.carryDatagram(datagram.size(), _faults, now());
+        if (!arrival)
+            return true;
+        Socket& back = backs[client];
+        if (!back) {
+            back = connectedTo(server, SOCK_DGRAM);
+            relayAnswers(back, front, client);
+        }
+        _underWay.emplace(*arrival, [back, datagram] { send(back->get(), datagram.data(), datagram.size(), 0); });
+        return true;
+    };
+    _watches.push_back({front, read});
+}
+
+void ClientLink::relayAnswers(const Socket& back, const Socket& front, const net_addr& client) {
+    const auto read = [=, this] {
+        const std::string datagram = receive(*back, LongestDatagram);
+        if (const auto arrival = datagram.empty() ? std::nullopt : _down.carryDatagram(datagram.size(), _faults, now()))
+            _underWay.emplace(*arrival, [=] {
+                sendto(front->get(), datagram.data(), datagram.size(), 0, client.data(), client.size());
+            });
+        return true;
+    };
+    _watches.push_back({back, read});
+}
+
+void ClientLink::acceptConnections(const Socket& listener, const net_addr& server) {
+    const auto read = [=, this] {
+        const Socket front = std::make_shared<Descriptor>(accept4(listener->get(), nullptr, nullptr, SOCK_CLOEXEC));
+        const Socket back = connectedTo(server, SOCK_STREAM);
+        relayStream(front, back, _up);
+        relayStream(back, front, _down);
+        return true;
+    };
+    _watches.push_back({listener, read, /*isStream=*/true});
+}
+
+void ClientLink::relayStream(const Socket& from, const Socket& to, Way& way) {
+    const int on = 1;
+    setsockopt(to->get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    const auto read = [=, this, &way, lastArrival = Way::Time()]() mutable {
+        const std::string segment = receive(*from, SegmentSize);
+        lastArrival = std::max(lastArrival, way.carrySegment(segment.size(), _faults, now()));
+        _underWay.emplace(lastArrival, [to, segment] {
+            if (segment.empty())
+                shutdown(to->get(), SHUT_WR);
+            else
+                send(to->get(), segment.data(), segment.size(), MSG_NOSIGNAL);
+        });
+        return !segment.empty();
+    };
+    _watches.push_back({from, read, /*isStream=*/true});
+}
+
+void ClientLink::run(const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+        std::unique_lock lock(_mutex);
+        _faults = _newestFaults;
+        lock.unlock();
+        readWhatArrives();
+        sendWhatIsDue();
+    }
+}
+
+void ClientLink::sendWhatIsDue() {
+    while (!_underWay.empty() && _underWay.begin()->first <= now())
+        _underWay.extract(_underWay.begin()).mapped()();
+}
+
+void ClientLink::readWhatArrives() {
+    // In an outage the bytes of a stream wait in its socket. Poll skips a negative descriptor.
+    std::vector<pollfd> sockets;
+    for (const Watch& watch : _watches)
+        sockets.push_back({watch.isStream && _faults.isOut() ? -1 : watch.socket->get(), POLLIN, 0});
+    const std::chrono::nanoseconds wait = _underWay.empty() ? LongestWait : _underWay.begin()->first - now();
+    const timespec timeout{0, std::clamp<std::chrono::nanoseconds>(wait, 0ms, LongestWait).count()};
+    ppoll(sockets.data(), sockets.size(), &timeout, nullptr);
+
+    auto watch = _watches.begin();
+    for (const pollfd& socket : sockets)
+        watch = socket.revents == 0 || watch->read() ? std::next(watch) : _watches.erase(watch);
+}
+
+} // namespace peers
