@@ -50,8 +50,8 @@ std::shared_ptr<Descriptor> connectedTo(const net_addr& address, int type) {
 std::string receive(const Descriptor& socket, size_t limit, net_addr* sender = nullptr) {
     std::string bytes(limit, '\0');
     socklen_t size = net_addr::Capacity;
-    const ssize_t count =
-        recvfrom(socket.get(), bytes.data(), limit, MSG_DONTWAIT, sender ? sender->data() : nullptr, sender ? &size : nullptr);
+    const ssize_t count = recvfrom(socket.get(), bytes.data(), limit, MSG_DONTWAIT, sender ? sender->data() : nullptr,
+                                   sender ? &size : nullptr);
     bytes.resize(size_t(std::max<ssize_t>(count, 0)));
     return bytes;
 }

@@ -72,7 +72,7 @@ public:
                              {"width", seen.width},
                              {"height", seen.height},
                              {"ageMs", seen.ageMs},
- {"shown", Json::array(seen.shown)}});
+                             {"shown", Json::array(seen.shown)}});
     }
 
 private:
@@ -165,8 +165,11 @@ Json Senses::report(const std::string& wavPath) {
     if (const auto file = wavPath.empty() ? nullptr : audio::writeWav(audio::openOutput(wavPath)))
         file->write(heard);
     const JitterStatistics jitter = sumOfJitterBuffers();
-    const Json hears =
-        Json::object({{"seconds", double(heard.size()) / audio::SampleRate}, {"levelDb", -audio::levelOf(heard)}, {"startMs", startMs}, {"packets", jitter.packetsPlayed}, {"concealedMs", jitter.concealedMs}});
+    const Json hears = Json::object({{"seconds", double(heard.size()) / audio::SampleRate},
+                                     {"levelDb", -audio::levelOf(heard)},
+                                     {"startMs", startMs},
+                                     {"packets", jitter.packetsPlayed},
+                                     {"concealedMs", jitter.concealedMs}});
     return Json::object({{"sees", sees}, {"hears", hears}, {"voiceStartMs", voiceStartMs}});
 }
 

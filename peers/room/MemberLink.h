@@ -8,8 +8,9 @@
 
 namespace peers {
 
-/// The server's end of one member's media session, with a limit for each direction. While the way down loses packets and
-/// has room to spare, it sends twice what can't wait for a repair: sound, pictures of the lowest level, and repeats.
+/// The server's end of one member's media session, with a limit for each direction. While the way down loses packets
+/// and has room to spare, it sends twice what can't wait for a repair: sound, pictures of the lowest level, and
+/// repeats.
 class MemberLink final : rtc::qod::QodTransport {
 public:
     using Send = std::function<void(rtc::ByteSpan datagram)>;

@@ -1,5 +1,6 @@
 // The server as a whole is tested with its clients, in tests/rtc/client.
 #include "peers/room/Feed.h"
+#include "peers/room/MemberLink.h"
 #include "peers/room/RateLimit.h"
 
 #include <gtest/gtest.h>
@@ -90,6 +91,47 @@ TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
     EXPECT_EQ(limit.rate(), 1'000'000);
     report(200);
     EXPECT_EQ(limit.rate(), 340'000);
+}
+
+TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
+    rtc::DrivenClock clock;
+    std::vector<uint16_t> asked;
+    MemberLink link("ann", [&](rtc::ByteSpan datagram) {
+        if (const auto control = rtc::qod::parseQodc(datagram))
+            asked.insert(asked.end(), control->nacks.begin(), control->nacks.end());
+    });
+    const auto arrives = [&](uint16_t seq) { link.receiveMedia({{.type = rtc::qod::PacketType::Audio, .seq = seq}}); };
+    const auto askedAfter = [&](std::chrono::milliseconds time) {
+        clock.advance(time);
+        link.process();
+        return std::exchange(asked, {});
+    };
+    arrives(65534);
+    arrives(1);
+    EXPECT_EQ(std::exchange(asked, {}), std::vector<uint16_t>({65535, 0}));
+    arrives(65535);
+    EXPECT_EQ(askedAfter(20ms), std::vector<uint16_t>({0}));
+    EXPECT_TRUE(askedAfter(1s).empty());
+}
+
+TEST(MemberLink, SendsSoundAndTheLowestLevelTwiceWhileTheMemberMissesPackets) {
+    using rtc::qod::PacketType;
+    rtc::DrivenClock clock;
+    int sent = 0;
+    MemberLink link("ann", [&](rtc::ByteSpan datagram) { sent += rtc::qod::IsQodPacket(datagram); });
+    const auto timesSent = [&](PacketType type, uint8_t level) {
+        sent = 0;
+        link.session().BuildQODheaderAndSend(1, level, type, 0, rtc::Bytes(100));
+        return sent;
+    };
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), 1);
+    link.receiveControl(rtc::qod::buildQodc({.nacks = {1}}).value());
+    clock.advance(1s);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), 2);
+    EXPECT_EQ(timesSent(PacketType::Camera, 1), 2);
+    EXPECT_EQ(timesSent(PacketType::Camera, 3), 1);
+    clock.advance(10s);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), 1);
 }
 
 } // namespace

@@ -108,17 +108,6 @@ TEST_F(Media, TwentyPercentLossIsNoCongestionAndHardlyAPacketStaysLost) {
     }
 }
 
-TEST_F(Media, AtFivePercentLossTheServerAsksUntilItHasEveryPacket) {
-    const peers::RoomLinkFaults lossy{.loss = 0.05, .delayMs = 25};
-    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
-    meeting.run(5s);
-    int missing = 0;
-    for (int round = 0; round < 6; ++round)
-        missing += watch(picture()).missing;
-    // A repeat may be under way.
-    EXPECT_LE(missing, 1);
-}
-
 TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {
     meeting.server.setFaults("ann", {.up = {.loss = 0.1, .delayMs = 450}, .down = {.delayMs = 450}});
     meeting.run(30s);
