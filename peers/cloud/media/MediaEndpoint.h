@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Common/Random.h"
 #include "peers/cloud/media/MediaLeg.h"
+#include "peers/cloud/services/CloudState.h"
 #include "rtc/external/src/Endpoint/Endpoint.h"
 
 #include <array>
@@ -72,7 +72,7 @@ private:
     void end(const Common::Handle<Common::Connection>& spared);
 
     const Setup _setup;
-    const Common::String _contentKey = Common::createRandId();
+    const Common::String _contentKey = makeSecret();
     const std::array<Common::Handle<MediaLeg>, 2> _legs{Common::makeHandle<MediaLeg>(), Common::makeHandle<MediaLeg>()};
 
     mutable std::mutex _mutex;

@@ -1,5 +1,6 @@
 #include "peers/cloud/media/MediaService.h"
 
+#include "Common/Random.h"
 #include "peers/cloud/media/RelayEndpoint.h"
 #include "rtc/external/src/Content/Content.h"
 

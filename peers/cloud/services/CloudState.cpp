@@ -2,6 +2,7 @@
 
 #include "Common/Time.h"
 #include "Common/Util.h"
+#include "peers/cloud/SecretPrefix.h"
 #include "rtc/external/src/Client/ClientServers.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
@@ -135,7 +136,7 @@ void CloudState::onDeactivate() {
 
 String makeSecret() {
     std::random_device source;
-    return formatString("%08x%08x%08x%08x", source(), source(), source(), source());
+    return formatString("%s%08x%08x%08x", SecretPrefix, source(), source(), source());
 }
 
 } // namespace peers

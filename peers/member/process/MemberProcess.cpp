@@ -49,7 +49,8 @@ auto named(std::string_view name) {
 } // namespace
 
 MemberProcess::MemberProcess(const Options& options) {
-    std::vector<std::string> arguments{MEMBER_PROGRAM, options.name, options.folder};
+    const std::string program = options.program.empty() ? MEMBER_PROGRAM : options.program;
+    std::vector<std::string> arguments{program, options.name, options.folder};
     if (!options.voiceFile.empty())
         arguments.push_back(options.voiceFile);
     std::vector<std::string> variables = environmentFor(options);
@@ -62,13 +63,13 @@ MemberProcess::MemberProcess(const Options& options) {
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
-    const int error = posix_spawn(&_pid, MEMBER_PROGRAM, &actions, nullptr, pointersTo(arguments).data(),
+    const int error = posix_spawn(&_pid, program.c_str(), &actions, nullptr, pointersTo(arguments).data(),
                                   pointersTo(variables).data());
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
     if (error != 0) {
         close(_socket);
-        throw std::runtime_error("can't start " MEMBER_PROGRAM);
+        throw std::runtime_error("can't start " + program);
     }
 }
 

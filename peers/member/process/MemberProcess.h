@@ -21,6 +21,8 @@ public:
         std::string voiceFile{};
         /// More of its settings, by key.
         std::map<std::string, std::string> settings{};
+        /// In place of `mirovo-member`: a program that takes its arguments and answers in its form.
+        std::string program{};
     };
 
     explicit MemberProcess(const Options& options);

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "peers/member/process/MemberProcess.h"
+#include "tests/app/road/FarSide.h"
+#include "tests/support/TempDir.h"
+#include "tests/support/sound/Sound.h"
+
+#include <chrono>
+#include <optional>
+
+namespace road {
+
+/// The app in a process of its own (phone/main.cpp), in the hands of a person who sits before its camera and talks
+/// without end. The steps are those of `mirovo::Driver`. What can't be done, or never comes about, throws.
+class Phone {
+public:
+    /// `talker` chooses the voice; see `support::speech`.
+    Phone(const FarSide& farSide, std::string name, int talker);
+
+    /// Starts the app on what it has left in its home folder.
+    void start();
+    /// False unless the app ends in good order.
+    bool quit();
+    void kill();
+    const std::filesystem::path& home() const { return _home.path(); }
+
+    void tap(const std::string& target) { order({"tap", target}); }
+    void type(const std::string& target, const std::string& text) { order({"type", target, text}); }
+    void answer(const std::string& button) { order({"answer", button}); }
+    /// Opens the picker behind `target`, turns its wheels to `rows`, and confirms.
+    void choose(const std::string& target, const std::vector<std::string>& rows = {});
+    void scrollTo(const std::string& target) { order({"scrollTo", target}); }
+    void swipeLeft() { order({"swipeLeft"}); }
+    /// Lets time pass on this app's clock, which otherwise stands still.
+    void wait(std::chrono::seconds span) { order({"wait", std::to_string(span.count())}); }
+
+    std::string text(const std::string& target) { return order({"text", target}).asString(); }
+    std::string screenName() { return order({"screenName"}).asString(); }
+    bool sees(const std::string& text);
+
+    void waitUntil(const std::function<bool()>& condition, const std::string& what);
+    void awaitText(const std::string& text);
+    void awaitLoading();
+    /// The stack's login follows the app's, and nothing on the screen tells of it.
+    void awaitOnline();
+    /// Until the window shows the other's camera, and the speaker has played the other's speech since this call.
+    void awaitPictureAndSpeechOf(const Phone& other);
+    /// Until the speaker is silent and no picture of the other comes any more.
+    void awaitNothingOf(const Phone& other);
+    /// For a person to look at: where MIROVO_SHOTS names a folder, writes the window into it.
+    void shot(const std::string& name);
+
+private:
+    rtc::Json order(rtc::Json::Array words);
+    bool showsCameraOf(const Phone& other) { return order({"showsCamera", other._name}).asBool(); }
+    /// The samples that the speaker has played in this room, from that one on.
+    support::Sound played(size_t from = 0) const;
+
+    const std::string _name;
+    const support::Sound _speech;
+    support::TempDir _home;
+    support::TempDir _sounds;
+    peers::MemberProcess::Options _options;
+    std::optional<peers::MemberProcess> _process;
+};
+
+} // namespace road

@@ -1,0 +1,124 @@
+#include "tests/app/road/TwoPhones.h"
+
+namespace road {
+namespace {
+
+using peers::sample::Host;
+
+constexpr auto Topic = "转行做产品经理，先想清楚这三件事";
+constexpr auto GuestTelephone = "13912345678";
+constexpr auto Ended = "交流已结束，感谢您的参与";
+
+void passTheWelcome(Phone& phone) {
+    for (int page = 0; page < 3; ++page)
+        phone.swipeLeft();
+    phone.tap("立即体验");
+    phone.tap("我的");
+}
+
+} // namespace
+
+void TwoPhones::hostSignsIn() {
+    passTheWelcome(host);
+    host.tap("登录");
+    host.type("phoneTextField", Host.telephone);
+    host.type("passwordTextField", Host.password);
+    host.tap("loginBtn");
+}
+
+void TwoPhones::hostPublishesASlot() {
+    const auto row = [&](const char* format) { return slotStart.toString(format).toStdString(); };
+    host.tap("我的话题");
+    host.scrollTo(Topic);
+    host.tap(Topic);
+    host.tap("添加时间");
+    host.choose("dateRow", {row("yyyy年"), row("M月"), row("d日")});
+    host.choose("timeRow", {row("HH时"), row("mm分")});
+    host.choose("durationRow", {"10分钟"});
+    host.type("priceField", "66.5");
+    host.choose("placesRow", {"1"});
+    host.tap("saveBtn");
+    host.awaitText("10分钟 · 已约0/1人");
+    host.tap("backButton");
+    host.tap("backButton");
+}
+
+void TwoPhones::guestSignsUp() {
+    passTheWelcome(guest);
+    guest.tap("登录");
+    guest.tap("注册账号");
+    guest.type("phoneField", GuestTelephone);
+    guest.tap("captchaBtn");
+    guest.type("captchaField", farSide.service.lastSmsCode(GuestTelephone).toStdString());
+    guest.type("passwordField", "first-secret");
+    guest.tap("nextBtn");
+    guest.tap("cameraBtn");
+    guest.answer("从手机相册选择");
+    guest.tap("确定");
+    guest.type("nickField", GuestName);
+    guest.tap("sexButton");
+    guest.answer("女");
+    guest.choose("residenceButton");
+    guest.tap("completeBtn");
+}
+
+void TwoPhones::guestFindsTheSlotAndPays() {
+    guest.tap("首页");
+    guest.tap("icn_bar_search");
+    guest.type("searchBar", "林知");
+    guest.tap("headBtn");
+    guest.scrollTo(Topic);
+    guest.tap(Topic);
+    guest.tap("预约");
+    EXPECT_EQ(guest.text("priceLabel"), "66.5元");
+    guest.tap("立即支付");
+    guest.answer("确认支付");
+    guest.awaitText("支付成功");
+    guest.tap("查看我的Mirovo");
+}
+
+void TwoPhones::enterTheRoom(Phone& phone) {
+    phone.awaitOnline();
+    phone.tap("首页");
+    phone.tap("我的Mirovo");
+    phone.tap("进入聊天室");
+    phone.awaitLoading();
+}
+
+void TwoPhones::expectToSeeAndHearEachOther() {
+    host.awaitPictureAndSpeechOf(guest);
+    guest.awaitPictureAndSpeechOf(host);
+}
+
+void TwoPhones::expectTheSameClock() {
+    guest.awaitText(host.text("timeLabel"));
+}
+
+void TwoPhones::hostStartsTheClock() {
+    host.tap("countdownBtn");
+    host.awaitText("暂停计时");
+    host.wait(1s);
+}
+
+void TwoPhones::bothEnterAndTheHostStarts() {
+    enterTheRoom(host);
+    host.awaitText("开始计时后，对方才能看到和听到你");
+    enterTheRoom(guest);
+    guest.awaitText("等待Tavren开始交流");
+    hostStartsTheClock();
+}
+
+void TwoPhones::hostEndsInTheLastMinutes() {
+    host.wait(5min);
+    expectTheSameClock();
+    host.tap("countdownBtn");
+    host.answer("确定");
+    for (Phone* phone : {&host, &guest}) {
+        phone->awaitText(Ended);
+        phone->answer("好的");
+        phone->awaitLoading();
+        EXPECT_EQ(phone->screenName(), "IndexVC");
+    }
+}
+
+} // namespace road

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "tests/app/road/Phone.h"
+
+#include <QDateTime>
+#include <gtest/gtest.h>
+
+namespace road {
+
+using namespace std::chrono_literals;
+
+/// A host's and a guest's phone at their first start, and the steps that lead the two into a paid meeting and out.
+class TwoPhones : public testing::Test {
+protected:
+    static constexpr auto Paused = "交流已暂停，暂停期间不计时";
+    static constexpr auto GuestName = "周可可";
+
+    void hostSignsIn();
+    /// Ten minutes for one guest.
+    void hostPublishesASlot();
+    void guestSignsUp();
+    void guestFindsTheSlotAndPays();
+    static void enterTheRoom(Phone& phone);
+    void expectToSeeAndHearEachOther();
+    void expectTheSameClock();
+    /// The guest learns from the first tick that the clock runs.
+    void hostStartsTheClock();
+    void bothEnterAndTheHostStarts();
+    void hostEndsInTheLastMinutes();
+
+    /// Just before the sample meeting, which is five minutes away, so that it comes first in the host's list.
+    const QDateTime slotStart = QDateTime::currentDateTime().addSecs(5 * 60 - 1);
+    FarSide farSide;
+    Phone host{farSide, "host", 0};
+    Phone guest{farSide, "guest", 1};
+};
+
+} // namespace road
