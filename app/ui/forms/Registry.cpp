@@ -1,7 +1,5 @@
 #include "app/ui/forms/Registry.h"
 
-#include "app/ui/screens/MissingScreen.h"
-
 #include <QMap>
 
 namespace mirovo {
@@ -31,7 +29,9 @@ void checkUnused(const QString& name) {
 } // namespace
 
 ScreenPtr loadScreen(const QString& name, const std::any& route) {
-    return screens().contains(name) ? screens()[name].make(route) : loadFromNibFile<MissingScreen>(name);
+    if (!screens().contains(name))
+        throw FormError(QString("the screen %1 is unknown").arg(name));
+    return screens()[name].make(route);
 }
 
 bool Registry::addScreen(const QString& name, ScreenMaker make, std::type_index route) {

@@ -1,3 +1,4 @@
+#include "app/shell/routes/Routes.h"
 #include "app/ui/forms/FormLoader.h"
 #include "tests/app/support/ScreenTest.h"
 
@@ -23,6 +24,11 @@ TEST_F(EveryForm, BelongsToARegisteredClassAndLoads) {
     for (const QString& name : Registry::viewNames())
         load(name, &Registry::makeView);
     EXPECT_THAT(unloaded, testing::IsEmpty());
+}
+
+TEST(EveryRoute, LeadsToAScreenThatTakesItsInputs) {
+    const auto check = []<class Route>(const Route&) { EXPECT_TRUE(Registry::serves<Route>()) << Route::ScreenName; };
+    std::apply([&](const auto&... routes) { (check(routes), ...); }, route::All());
 }
 
 } // namespace

@@ -84,7 +84,8 @@ TEST_F(Forms, WhatTheFormAndItsClassDisagreeOnFailsTheLoadByName) {
     EXPECT_NO_THROW(loadScreen("SampleForm"));
 }
 
-TEST_F(Forms, ANameIsRegisteredOnce) {
+TEST_F(Forms, ANameIsRegisteredExactlyOnce) {
+    EXPECT_THROW(loadScreen("LaterVC"), FormError);
     EXPECT_THROW(Registry::add<SampleForm>("SampleForm"), FormError);
     EXPECT_THROW(Registry::add<Label>("QLabel"), FormError);
 }

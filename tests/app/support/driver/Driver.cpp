@@ -4,7 +4,6 @@
 #include "app/ui/overlays/ProgressHUD.h"
 #include "app/ui/pickers/PickerWheel.h"
 #include "app/ui/pictures/ImageLoader.h"
-#include "app/ui/screens/MissingScreen.h"
 #include "app/ui/tables/ScrollView.h"
 #include "tests/app/support/driver/Sight.h"
 #include "tests/app/support/driver/StandInScreen.h"
@@ -190,8 +189,7 @@ QString Driver::screenName() {
     const ScreenPtr screen = _window.visibleViewController();
     if (const auto* standIn = dynamic_cast<StandInScreen*>(screen.get()))
         return standIn->name;
-    const auto* missing = dynamic_cast<MissingScreen*>(screen.get());
-    return missing ? missing->name() : screen ? screen->className() : QString();
+    return screen ? screen->className() : QString();
 }
 
 void Driver::shot(const QString& path) {

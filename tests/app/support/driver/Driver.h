@@ -67,7 +67,7 @@ public:
     /// The alert or action sheet in front.
     std::optional<Question::Texts> question();
     bool isLoading();
-    /// The class of the screen that shows, or the name that a missing one was asked for by.
+    /// The class of the screen that shows, or the name of the one that a stand-in replaces.
     QString screenName();
     /// Writes a PNG of the window, with two pixels for each point.
     void shot(const QString& path);
