@@ -32,10 +32,10 @@ public:
     /// Five minutes long, because a host may end a meeting only in its last five minutes.
     void meetingsDueNow() {
         turnBack(Hour);
-        const Slot& group = offer(_topic + 1, _today, 3, 19 * Yuan, 5);
+        buy(offer(_topic, _today, 1, 39 * Yuan, 5), _guest);
+        const Slot& group = offer(_topic, _today, 3, 19 * Yuan, 5);
         buy(group, _guest);
         buy(group, otherGuest(1));
-        buy(offer(_topic, _today, 1, 39 * Yuan, 5), _guest);
         _store.now = _today;
     }
 
