@@ -21,11 +21,11 @@ int Mvc_Close(MVC_STREAM_ID id);
 /// Gives every suspended stream a channel, with all its settings.
 int Mvc_ResumeAllStrm();
 
-/// Each is off until it is switched on.
+/// Each of these three is off until it is switched on.
 int Mvc_SetSend(MVC_STREAM_ID id, bool on);
 int Mvc_SetRecv(MVC_STREAM_ID id, bool on);
 int Mvc_SetPlay(MVC_STREAM_ID id, bool on);
-/// Off mutes the microphone for the stream, or for MVC_STREAM_ALL.
+/// Off mutes the microphone for the stream, or for MVC_STREAM_ALL. A resumption mutes unless this was switched on.
 int Mvc_SetRec(MVC_STREAM_ID id, bool on);
 
 /// Hands the stream a received RTP or RTCP packet.

@@ -24,7 +24,12 @@ using mtc::environment;
 namespace {
 
 bool canNameFolder(const std::string& name) {
-    return name != "." && name != ".." && name.find('/') == std::string::npos && name.find('\0') == std::string::npos;
+    // The last three are the stack's own folders, which lie beside the users'.
+    for (const char* taken : {".", "..", "temp", "upload", "vexd"}) {
+        if (name == taken)
+            return false;
+    }
+    return name.find('/') == std::string::npos && name.find('\0') == std::string::npos;
 }
 
 std::string folderOf(const std::string& user) {

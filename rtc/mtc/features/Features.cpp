@@ -33,9 +33,9 @@ int startSessionEnabler() {
 /// They start in this order, and stop in this order too.
 constexpr Feature Features[] = {
     {FeatureSpan::Client, Mtc_StsInit, Mtc_StsDestroy},
-    {FeatureSpan::Enablers, Mnf_CompStart, [] { Mnf_CompStop(); }},
     {FeatureSpan::Enablers, startSessionEnabler, Rse_EnbStop},
     {FeatureSpan::Enablers, Rme_EnbStart, Rme_EnbStop},
+    {FeatureSpan::Enablers, Mnf_CompStart, [] { Mnf_CompStop(); }},
     {FeatureSpan::Login, Mtc_DiagInit, Mtc_DiagDestroy},
     {FeatureSpan::Login, Mtc_ImInit, Mtc_ImDestroy},
     {FeatureSpan::Login, Mtc_DsrInit, Mtc_DsrDestroy},

@@ -30,7 +30,7 @@ bool startSending(MVC_STREAM_ID stream) {
     MvcCdcCfg codec;
     return Mvc_ArsEnable(stream, false) == ZOS_OK && Mvc_GetCdc(stream, "AMR", codec) == ZOS_OK &&
            Mvc_SetCdc(stream, codec) == ZOS_OK && Mvc_SetSendPayload(stream, codec.payloadType) == ZOS_OK &&
-           Mvc_SetSend(stream, true) == ZOS_OK;
+           Mvc_SetRec(stream, true) == ZOS_OK && Mvc_SetSend(stream, true) == ZOS_OK;
 }
 
 } // namespace

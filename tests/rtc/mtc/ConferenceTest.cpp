@@ -124,6 +124,13 @@ TEST_F(Conference, EachRefusalHasItsReason) {
     EXPECT_EQ(awaitReason(MtcConfDidLeaveNotification), MTC_CONF_REASON_KICKED);
     EXPECT_EQ(Mtc_ConfLeave(id), ZOS_FAILED);
 
+    // The room may also say so only in its reply to a request.
+    join("swordfish");
+    cloud.rooms().setFaults(uriOf("ann"), {.refusal = "kick"});
+    Mtc_ConfStartMedia(id, MTC_CONF_MEDIA_AUDIO);
+    EXPECT_EQ(awaitReason(MtcConfDidLeaveNotification), MTC_CONF_REASON_KICKED);
+    cloud.rooms().setFaults(uriOf("ann"), {});
+
     join("swordfish");
     cloud.rooms().close(number);
     EXPECT_EQ(awaitReason(MtcConfDidLeaveNotification), MTC_CONF_REASON_OVER);

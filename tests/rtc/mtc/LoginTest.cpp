@@ -50,6 +50,7 @@ TEST_F(Login, EveryFailureIsToldAndLeavesTheWayFree) {
         {"ann", {server, std::string(200, 'x')}, MTC_CLI_ERR_GIVEN_UP},
         {"ann", {"nonsense", Password}, MTC_CLI_ERR_GIVEN_UP},
         {"../escape", {server, Password}, MTC_CLI_ERR_GIVEN_UP},
+        {"upload", {server, Password}, MTC_CLI_ERR_GIVEN_UP},
         {"..", {server, Password}, MTC_CLI_ERR_GIVEN_UP},
     };
     for (const auto& [user, parameters, status] : cases) {

@@ -233,10 +233,10 @@ void CallMedia::closeStream(Medium medium) {
 bool CallMedia::connect(const std::string& endpoint, const std::string& content) {
     if (endpoint.empty() || content.empty()) {
         rseLog.error("ConnectMediaSession <%u> invalid ep:<%s> cp<%s>.", _session.id, endpoint.c_str(),
-                     content.c_str());
+                     content.empty() ? "" : HiddenSecret);
         return false;
     }
-    rseLog.info("ConnectMediaSession session<%u> ep:<%s> cp<%s>.", _session.id, endpoint.c_str(), content.c_str());
+    rseLog.info("ConnectMediaSession session<%u> ep:<%s> cp<%s>.", _session.id, endpoint.c_str(), HiddenSecret);
     if (Arc_McStart(_transport, endpoint, content) != ZOS_OK)
         return fail("ConnectMediaSession failed.");
     _session.mediaState = "CONNECTING";

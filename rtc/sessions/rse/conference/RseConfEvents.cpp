@@ -46,6 +46,10 @@ std::optional<int64_t> timeRemaining(int64_t start, int64_t duration) {
 
 void RseConf::onReply(VyxEvent type, const Json& reply) {
     _requests.Proc(type == VyxEvent::Error, reply);
+    // With these the room client has given the room up, and no event will say so.
+    const int64_t error = reply["VyxError"].asInt();
+    if (!_hasEnded && (error == VyxKicked || error == VyxNoRoom || error == VyxOffline))
+        onLeft(rse::reasonOfLeaving(error));
 }
 
 void RseConf::onEvent(VyxEvent type, const Json& event) {
