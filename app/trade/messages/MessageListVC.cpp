@@ -42,6 +42,12 @@ private:
         fillWhileShown(*this, center.toPayCommand, [this](const std::any& message) {
             orderAndPay(*this, Order::bookOrderWithId(std::any_cast<Ref<Message>>(message)->messageId()));
         });
+        // An expired login leaves this screen standing, and somebody else may sign in over it.
+        center.followLoginUser(&User::userId).distinct().skip(1).subscribe(bag(), [this](const QString& userId) {
+            setDataSource(createDataSource());
+            if (!userId.isEmpty())
+                reload();
+        });
     }
 };
 

@@ -107,6 +107,9 @@ TEST_F(Profile, AnUploadLandsOnThePhotoThatItWasPickedFor) {
     });
     user.tap("姓名");
     user.type("textField", "苏满\n");
+    user.tap("身份认证");
+    user.type("textView", "运营经理");
+    user.tap("保存");
     user.scrollToEnd();
     whileHeld("api/attachment/upload", [this] {
         pickPhoto("photoButtons_1");

@@ -52,6 +52,9 @@ protected:
         user.tap("姓名");
         user.type("textField", "苏满");
         user.tap("保存");
+        user.tap("身份认证");
+        user.type("textView", "运营经理");
+        user.tap("保存");
         user.tap("从事行业");
         user.tap("软件开发");
         EXPECT_FALSE(user.find("提交").isEnabled());

@@ -113,6 +113,15 @@ TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {
     meeting.run(30s);
     EXPECT_THAT(camera().fecPercent, AllOf(Ge(20), Le(60)));
     EXPECT_EQ(ann.streams.audio("ann")->fecPercent, 100);
+
+    // Streams that are closed and opened again meanwhile are protected from the start.
+    for (const char* const states : {"VyxActorStates:0", "VyxActorStates:12"}) {
+        ann.SetActors("r", false, {}, states);
+        meeting.run(1s);
+    }
+    EXPECT_GE(camera().fecPercent, 20);
+    EXPECT_EQ(ann.streams.audio("ann")->fecPercent, 100);
+
     meeting.server.setFaults("ann", {});
     meeting.run(10s);
     EXPECT_EQ(camera().fecPercent + ann.streams.audio("ann")->fecPercent, 0);

@@ -129,6 +129,8 @@ void RoomChannels::createAudioChannel(Actor& actor) {
     if (!stream || !isOwn(actor))
         return;
     _audioStream = stream;
+    if (_state.audioFec)
+        _streams.setAudioFec(stream, true);
     if (!_audioSendFile.empty())
         _streams.sendSoundFile(stream, _audioSendFile);
 }
@@ -159,6 +161,9 @@ void RoomChannels::createScreenShareChannel() {
 
 void RoomChannels::adopt(OwnVideo& own, StreamId stream) {
     own.stream = stream;
+    // The loss rate sets the protection only when that changes.
+    if (const int percent = _state.videoFecPercent; percent > 0)
+        _streams.setVideoFec(stream, percent);
     _streams.setEncoderLevels(stream, own.levels != LayerLevels{}, own.levels);
 }
 
