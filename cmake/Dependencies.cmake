@@ -31,7 +31,6 @@ target_link_libraries(Yuv::Yuv INTERFACE yuv)
 target_compile_definitions(Yuv::Yuv INTERFACE HAVE_JPEG)
 
 # Protocols
-pkg_check_modules(CAres REQUIRED IMPORTED_TARGET libcares)
 pkg_check_modules(Rtmp REQUIRED IMPORTED_TARGET librtmp)
 pkg_check_modules(Srtp REQUIRED IMPORTED_TARGET libsrtp2)
 pkg_check_modules(Zmq REQUIRED IMPORTED_TARGET libzmq)

@@ -4,7 +4,7 @@
 #   mirovo_library(name [LINKS ...] [QT | WIDGETS] [WHOLE] [SUBFOLDERS] [SOURCES ...])
 #   mirovo_program(name [LINKS ...] [QT | WIDGETS] [SOURCES ...])
 #   mirovo_plugin(name  [LINKS ...] [QT | WIDGETS] [SOURCES ...])
-#   mirovo_test(name    [LINKS ...] [QT | WIDGETS] [SOURCES ...])   test_<name>; its tests are <name>.Suite.Case
+#   mirovo_test(name [CORES n] [LINKS ...] [QT | WIDGETS] [SOURCES ...]) test_<name>; its tests are <name>.Suite.Case
 #   mirovo_benchmark(name [LINKS ...] [QT | WIDGETS] [SOURCES ...]) bench_<name>, run by ./bench <name>
 #   mirovo_fuzzer(name SOURCES file [LINKS ...])                    fuzz_<name>
 #
@@ -42,7 +42,7 @@ endif()
 
 # Reads the arguments that all kinds share, and leaves the calling function when the target is not to be built.
 macro(_mirovo_arguments)
-    cmake_parse_arguments(arg "QT;WIDGETS;WHOLE;SUBFOLDERS" "" "LINKS;SOURCES" ${ARGN})
+    cmake_parse_arguments(arg "QT;WIDGETS;WHOLE;SUBFOLDERS" "CORES" "LINKS;SOURCES" ${ARGN})
     if((arg_QT OR arg_WIDGETS) AND NOT MIROVO_APP)
         return()
     endif()
@@ -128,13 +128,17 @@ function(mirovo_plugin name)
 endfunction()
 
 # Every test runs in a process of its own, so process-wide state never leaks from one into the next.
-# A test program with a main() of its own keeps it.
+# A test program with a main() of its own keeps it. Tests that carry media in real time say with CORES how many
+# processors each needs, so that they are not starved by others. The time-out only ends a test that hangs.
 function(mirovo_test name)
     _mirovo_arguments(${ARGN})
+    if(NOT arg_CORES)
+        set(arg_CORES 1)
+    endif()
     add_executable(test_${name} ${arg_SOURCES})
     _mirovo_configure(test_${name} test_guard test_support GTest::gmock_main)
     gtest_discover_tests(test_${name} TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-        NO_PRETTY_VALUES PROPERTIES TIMEOUT 180)
+        NO_PRETTY_VALUES PROPERTIES TIMEOUT 400 PROCESSORS ${arg_CORES})
 endfunction()
 
 add_custom_target(benchmarks)
