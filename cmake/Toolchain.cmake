@@ -7,7 +7,9 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 
 # -fPIC for programs too: Qt asks for it, and a precompiled header only serves code with the same flags.
-add_compile_options(-Wall -Wextra -Werror -Wnon-virtual-dtor -fPIC -ffile-prefix-map=${PROJECT_SOURCE_DIR}/=)
+# A warning fails the builds that are tested, but never keeps ./run from starting.
+add_compile_options(-Wall -Wextra $<$<CONFIG:Debug>:-Werror> -Wnon-virtual-dtor -fPIC
+    -ffile-prefix-map=${PROJECT_SOURCE_DIR}/=)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     # When it optimises, GCC 12 reports these inside the standard library's own strings and containers.
     add_compile_options(-Wno-restrict -Wno-maybe-uninitialized)
