@@ -1,9 +1,9 @@
 #pragma once
 
+#include "Common/Descriptor.h"
 #include "Common/Endpoint.h"
+#include "Common/NetAddr.h"
 #include "peers/link/Way.h"
-#include "rtc/src/Common/net/Descriptor.h"
-#include "rtc/src/Common/net/NetAddr.h"
 
 #include <functional>
 #include <list>

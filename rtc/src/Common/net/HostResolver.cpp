@@ -1,9 +1,9 @@
 #include "rtc/src/Common/net/HostResolver.h"
 
 #include "Common/Net.h"
+#include "Common/NetAddr.h"
 #include "Common/Sync.h"
 #include "Common/Thread.h"
-#include "rtc/src/Common/net/NetAddr.h"
 #include "rtc/src/Common/net/NetLog.h"
 
 #include <netdb.h>

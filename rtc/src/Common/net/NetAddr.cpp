@@ -1,4 +1,4 @@
-#include "rtc/src/Common/net/NetAddr.h"
+#include "Common/NetAddr.h"
 
 #include <algorithm>
 #include <cstdio>

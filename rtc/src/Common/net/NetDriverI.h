@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Common/Net.h"
+#include "Common/NetAddr.h"
 #include "rtc/src/Common/net/HostMap.h"
 #include "rtc/src/Common/net/HostResolver.h"
-#include "rtc/src/Common/net/NetAddr.h"
 #include "rtc/src/Common/net/NetContext.h"
 #include "rtc/src/Common/net/StreamSchedule.h"
 

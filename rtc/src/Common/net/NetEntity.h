@@ -1,7 +1,7 @@
 #pragma once
 
-#include "rtc/src/Common/net/Descriptor.h"
-#include "rtc/src/Common/net/NetAddr.h"
+#include "Common/Descriptor.h"
+#include "Common/NetAddr.h"
 #include "rtc/src/Common/net/NetPoll.h"
 
 #include <sys/socket.h>

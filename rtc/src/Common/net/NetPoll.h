@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Common/Descriptor.h"
 #include "Common/Handle.h"
-#include "rtc/src/Common/net/Descriptor.h"
 #include "rtc/src/Common/net/WeakRef.h"
 
 #include <cstdint>
