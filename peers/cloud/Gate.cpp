@@ -8,7 +8,7 @@ namespace peers {
 
 void Gate::add(const String& name, const Handle<ObjectServer>& server, Access access) {
     const std::lock_guard lock(_mutex);
-    _objects.try_emplace(name, Object{server, access});
+    _objects.insert_or_assign(name, Object{server, access});
 }
 
 void Gate::setStopped(bool stopped) {
