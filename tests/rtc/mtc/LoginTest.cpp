@@ -1,5 +1,6 @@
 #include "rtc/mtc/api/AccountDatabase.h"
 #include "rtc/sessions/profiles/Msp.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/mtc/support/RunningStack.h"
 
 using namespace std::chrono_literals;
@@ -195,16 +196,22 @@ TEST_F(Authorisation, ACodeLogsInOutlastsARestartAndIsRenewed) {
     MtcLoginManager::Init();
     startLogin("ann", "");
     const std::string code = awaitCode();
+    const rtc::Stopwatch sinceCode;
     ASSERT_EQ(Mtc_UePromptAuthCode(code), ZOS_OK);
     await(MtcLoginOkNotification);
     EXPECT_THAT(logs(), AllOf(Not(HasSubstr(code)), Not(HasSubstr(*Mtc_DbGetValue(MTC_DB_PASSWORD))),
                               Not(HasSubstr("QxvTak8062913"))));
 
+    // Most of the hour passes before this login: a session that skipped it would have to log in again, too late.
+    const auto skipTo = [&](std::chrono::milliseconds age) {
+        clock.advance(std::max(age - std::chrono::milliseconds(sinceCode.elapsed()), 0ms));
+    };
+    skipTo(1h - 30s);
     restart();
     logIn("ann");
     EXPECT_EQ(cloud.calls("requestAuth"), 1);
 
-    clock.advance(1h);
+    skipTo(1h);
     await(MtcUeAuthorizationExpiredNotification);
     ASSERT_EQ(Mtc_UePromptAuthCode(awaitCode()), ZOS_OK);
     await(MtcUeAuthorizationRefreshOkNotification);
