@@ -120,6 +120,11 @@ TEST_F(Call, TheRateRisesOnAGoodPathAndTheNextStreamStartsFromWhatThePeerAllowed
         const std::string rates = row(sender, 8);
         return rtc::parseNumber<int>(rates.substr(rates.find('/') + 1)) > 75;
     }));
+    // The rate may rise on a loss report alone. The sender confirms the peer's limit with a TMMBN (RFC 5104).
+    const auto confirmsLimit = [](const Packet& packet) {
+        return !packet.isRtp && !std::ranges::search(packet.bytes, rtc::Bytes{0x84, 205, 0, 4}).empty();
+    };
+    EXPECT_TRUE(runtime.runUntil([&] { return std::ranges::any_of(forward.takeSent(), confirmsLimit); }));
     ASSERT_OK(Mvd_Close(sender));
     EXPECT_GT(Mme_CfgGetUint("video.ars.br.ref"), 1);
 }
