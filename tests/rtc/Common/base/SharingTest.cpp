@@ -134,6 +134,9 @@ private:
 };
 
 TEST(Sharing, NoChangeShowsInAnotherStreamOrString) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "it has one thread, and the sanitizer takes minutes to follow its copies";
+#endif
     std::size_t mostPieces = 0;
     for (unsigned seed = 0; seed < 20; ++seed) {
         Sharing sharing(seed, seed % 2 ? 400 : 4 * Long);
