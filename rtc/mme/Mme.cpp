@@ -43,6 +43,11 @@ int Mme_Start() {
             return ZOS_FAILED;
         }
         srtpLibrary() = std::async(std::launch::async, [] { return std::make_unique<rtc::SrtpLibrary>(); });
+#ifdef __SANITIZE_THREAD__
+        // libsrtp's start loads and unloads modules. The sanitizer remembers what was written to them, and would see a
+        // race with the next library that is loaded at their address.
+        srtpLibrary().wait();
+#endif
         if (const std::string path = provisionFile(); Mme_ProvisionLoad(path) != ZOS_OK)
             mmeLog.error("mme load provision %s.", path.c_str());
     }
