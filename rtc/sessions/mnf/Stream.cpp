@@ -35,6 +35,7 @@ void Stream::read(const sdp::Media& media, const sdp::Description& offer) {
     const auto& connections = media.connections.empty() ? offer.connections : media.connections;
     _remote = {connections.empty() ? sdp::Address() : connections.front(), media.port};
     _used &= media.port != 0;
+    _isPlainRtp = media.profile == "RTP/AVP" || media.profile == "RTP/AVPF";
     _direction.remote = sdp::directionOf(media);
     for (Unit* unit : _units)
         unit->read(media);
@@ -49,6 +50,12 @@ bool Stream::negotiate() {
     if (!_used) {
         mnfLog.info("%sNego invalid stream.", logPrefix());
         return true;
+    }
+    // We have no keys, and a peer that asks for encryption must not be sent media in the clear.
+    if (!_isPlainRtp) {
+        mnfLog.error("%sNego unsupported profile.", logPrefix());
+        _used = false;
+        return false;
     }
     // We stay ready to receive, whatever the peer says of its sending.
     _direction.negotiated = {.sends = _direction.remote.receives, .receives = true};

@@ -32,7 +32,7 @@ public:
     void read(const sdp::Media& media, const sdp::Description& offer);
     /// For an offer that doesn't have this stream.
     void withdraw();
-    /// False, and no longer in use, when the two sides have no codec in common.
+    /// False, and no longer in use, when the two sides have no codec in common or the offer is not for plain RTP.
     bool negotiate();
     sdp::Media describe(Phase phase, const sdp::Address& sessionAddress) const;
 
@@ -71,6 +71,8 @@ private:
     std::vector<Unit*> _units;
 
     bool _used = true;
+    /// Of the last offer.
+    bool _isPlainRtp = true;
     uint32_t _id = NoStream;
     Negotiable<sdp::Direction> _direction;
     Endpoint _remote;

@@ -6,6 +6,8 @@
 namespace rtc::mnf {
 namespace {
 
+constexpr uint8_t StereoL16 = 10;
+
 bool isCodec(sdp::Encoding encoding) {
     using enum sdp::Encoding;
     return encoding != TelephoneEvent && encoding != ParityFec && encoding != UlpFec && encoding != Red &&
@@ -33,7 +35,9 @@ std::vector<sdp::Format> offeredCodecs(const sdp::Media& offer, size_t limit, co
         }
         const auto mapping = std::ranges::find(mapped, *payloadType, &sdp::Format::payloadType);
         const auto format = mapping != mapped.end() ? *mapping : sdp::staticFormat(*payloadType);
-        if (!format) {
+        if (!format && *payloadType == StereoL16) {
+            mnfLog.error("SdpGetEncoding stereo not support.");
+        } else if (!format) {
             mnfLog.error("SdpGetEncoding unsupport payload %d.", *payloadType);
         } else if (isCodec(format->encoding)) {
             mnfLog.info("%sReadSdp <%s> payload %d.", logPrefix, nameOf(format->encoding), *payloadType);

@@ -97,6 +97,10 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
          "m=video P RTP/AVPF 102\na=rtpmap:102 H264/90000\na=fmtp:102 profile-level-id=64800D; packetization-mode=1\n"
          "a=rtcp-fb:* nack\na=extmap:4/send urn:3gpp:video-orientation\n"},
         {offer("m=audio 1 RTP/AVP 97\na=rtpmap:97 AMR/8000\na=fmtp:97 octet-align=1\n"), "refused"},
+        // We don't encrypt, so a secure profile is refused, for one stream or for all.
+        {offer("m=audio 1 RTP/AVP 0\nm=video 3 RTP/SAVPF 96\na=rtpmap:96 H264/90000\n"),
+         "m=audio P RTP/AVP 0\na=ptime:60\na=maxptime:400\nm=video 0 RTP/AVP 96\n" + closed},
+        {offer("m=audio 1 RTP/SAVP 0\n"), "refused"},
         {offer("m=text 1 RTP/AVP 98\n"), "refused"},
     };
     for (const auto& [text, answer] : cases)
