@@ -1,4 +1,5 @@
 #include "rtc/sessions/msf/Msf.h"
+#include "rtc/sessions/rme/Rme.h"
 #include "rtc/sessions/rsd/Rsd.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 
@@ -63,6 +64,15 @@ TEST_F(Dispatcher, EnablersStartOnceAndStopInOrder) {
     }
     Rsd_Stop();
     EXPECT_EQ(calls, "+a+b+broken-a-b");
+}
+
+TEST_F(Dispatcher, TheRingEnablerKeepsItsFolderUntilTheStop) {
+    Rme_RingSetDir("bells");
+    for (int start = 0; start < 2; ++start)
+        ASSERT_EQ(Rme_EnbStart(), ZOS_OK);
+    EXPECT_EQ(Rme_RingGetDir(), "bells");
+    Rsd_Stop();
+    EXPECT_EQ(Rme_RingGetDir(), "ring");
 }
 
 TEST_F(Dispatcher, TheFrameworkOffersEventsUntilAComponentTakesThem) {

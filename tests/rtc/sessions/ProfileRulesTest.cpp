@@ -15,6 +15,7 @@ TEST(Obscuring, IsDesOfTheLengthTheBytesAndTheFill) {
     EXPECT_EQ(Msf_EncryptStr("12345678"), "37f4aacfb39617cb7858242b4be197e8");
     rtc::setSetting("rtc.obscure_key", "otherkey");
     EXPECT_EQ(Msf_DecryptStr("58542a424a525a87"), "1234567");
+    rtc::setSetting("rtc.obscure_key", std::nullopt);
 
     EXPECT_EQ(Msf_EncryptStr(std::string(128, 'x')), std::nullopt);
     for (const char* text : {"", "00112233", "zz11223344556677"})

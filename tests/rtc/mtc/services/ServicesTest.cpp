@@ -1,7 +1,11 @@
 #include "rtc/arc/ArcAgents.h"
 #include "rtc/external/src/Message/Message.h"
+#include "rtc/mtc/api/AccountDatabase.h"
+#include "rtc/mtc/api/MtcClient.h"
 #include "rtc/mtc/features/MessageNotification.h"
+#include "rtc/sessions/names/MtcCallNames.h"
 #include "rtc/sessions/profiles/Msp.h"
+#include "rtc/sessions/rsd/Rsd.h"
 #include "rtc/src/toolbox/Setting.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/util/Files.h"
@@ -13,6 +17,7 @@
 #include <gmock/gmock.h>
 
 using namespace rtc;
+using namespace std::chrono_literals;
 using testing::HasSubstr, testing::Not;
 
 namespace {
@@ -137,6 +142,44 @@ TEST_F(Services, TheServiceGetsTheLogsThatItAsksForOverHttps) {
     EXPECT_EQ(Mtc_AcvCommitJ(9, R"({"Enforced":true,"ArchiveName":"../x","Paths":["."]})"), ZOS_FAILED);
     EXPECT_EQ(Mtc_AcvCommitJ(9, R"({"Enforced":true})"), ZOS_OK);
     EXPECT_EQ(await(MtcAcvCommitDidFailNotification).object, 9u);
+}
+
+TEST_F(Services, AReportIsPostedEachHourUntilItIsTakenButNotDuringACall) {
+    std::atomic<int> posts = 0;
+    httplib::Server http;
+    http.Post("/call_stat", [&](const httplib::Request& request, httplib::Response& response) {
+        EXPECT_EQ(request.get_header_value("Content-Type"), "text/plain");
+        EXPECT_EQ(request.body, "<report/>");
+        response.status = ++posts == 1 ? 500 : 200;
+    });
+    const support::LoopbackServer serving(http);
+    const std::string report = profilesFolder() + "/upload/callsts-1-0.xml";
+    Zos_DirMake(profilesFolder() + "/upload");
+    support::writeFile(report, "<report/>");
+
+    // Nobody logs in: a login starts an upload too, and would not outlast the hours that are skipped.
+    ASSERT_EQ(Mtc_CliOpen("ann"), ZOS_OK);
+    Mtc_DbSetValue(MTC_DB_SERVER, cloud.serverAddress().str());
+    ASSERT_EQ(Mtc_CliStart(), ZOS_OK);
+    Msp_SetService(MspService::Statistics, {"127.0.0.1", static_cast<uint16_t>(serving.port())});
+    const auto anHourLater = [&](const std::string& logLine) {
+        clock.advance(1h);
+        return runUntil([&] { return logs().find(logLine) != std::string::npos; });
+    };
+    const auto tellOfCall = [&](const char* notification) {
+        Rsd_EnbLeaveNtfnM(notification, 0, Json::object({{MtcCallIdKey, 1}}));
+        await(notification);
+    };
+
+    ASSERT_TRUE(anHourLater(report + "> failed."));
+    tellOfCall(MtcCallIncomingNotification);
+    ASSERT_TRUE(anHourLater("StsSchdUpload collecting."));
+    EXPECT_EQ(posts, 1);
+
+    tellOfCall(MtcCallTermedNotification);
+    ASSERT_TRUE(anHourLater(report + "> OK."));
+    EXPECT_EQ(posts, 2);
+    EXPECT_FALSE(Zos_FileIsExist(report));
 }
 
 } // namespace
