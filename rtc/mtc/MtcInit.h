@@ -16,6 +16,9 @@ struct MtcHost {
     std::string cachesFolder = ".";
     std::string documentsFolder = ".";
     std::string language = "en";
+    /// Whether the user's password goes into the profile, for a later login that comes without one. It is only obscured
+    /// there, so a host that has the password at each login should say no.
+    bool savesPassword = true;
 
     std::function<bool()> isInBackground{};
     /// The token is to come back through MtcPushManager::RegisterDeviceToken.

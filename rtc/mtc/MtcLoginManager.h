@@ -40,7 +40,8 @@ public:
     /// Once, after Mtc_Init.
     static void Init();
     static void Set(std::weak_ptr<MtcLoginDelegate> delegate);
-    /// With it, a Login without a name is one of the user who was logged in last, with the stored password.
+    /// With it, a Login without a name is one of the user who was logged in last, with the stored password
+    /// (see MtcHost::savesPassword).
     static void EnableAutoLogin(bool enabled);
 
     /// As Mtc_Login.

@@ -34,6 +34,8 @@ MtcHost describeHost() {
         .cachesFolder = AppFolders::cache().toStdString(),
         .documentsFolder = AppFolders::data().toStdString(),
         .language = QLocale::system().name().section('_', 0, 0).toStdString(),
+        // Each login has one that was just typed or fetched from the service.
+        .savesPassword = false,
         .isInBackground = isInBackground,
         .cancelLocalNotifications = [] { Device::shared().cancelAllLocalNotifications(); },
         .print =

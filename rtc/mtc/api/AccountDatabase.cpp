@@ -1,5 +1,6 @@
 #include "rtc/mtc/api/AccountDatabase.h"
 
+#include "rtc/mtc/api/Environment.h"
 #include "rtc/sessions/msf/MsfLog.h"
 #include "rtc/sessions/profiles/Msp.h"
 
@@ -17,6 +18,8 @@ public:
         /// Empty while the place is free.
         std::string key;
         std::string value;
+        /// Otherwise the file shows this place as free.
+        bool isSaved = true;
     };
 
     const char* name() const override { return Name; }
@@ -29,7 +32,8 @@ public:
                              {"AutoLogin", &_autoLogin},
                              {"Avatar", &_avatar},
                              {"CountryCode", &_countryCode}}}};
-        for (size_t number = 1; Entry & entry : _entries) {
+        for (size_t number = 1; Entry & place : _entries) {
+            Entry& entry = place.isSaved ? place : _freePlace;
             table.push_back({"EXT[" + std::to_string(number++) + "]",
                              {{"Name", &entry.key}, {"Value", &entry.value, entry.key == MTC_DB_PASSWORD}}});
         }
@@ -46,6 +50,7 @@ public:
 
 private:
     std::array<Entry, 36> _entries;
+    Entry _freePlace;
 
     // Only loaded and saved.
     std::string _appVersion;
@@ -121,7 +126,10 @@ bool Mtc_UeDbIsRsaMode() {
 }
 
 int Mtc_UeDbSetPassword(const std::string& password) {
-    return isForbiddenByRsaMode("UeDbSetPassword") ? ZOS_FAILED : Mtc_DbSetValue(MTC_DB_PASSWORD, password);
+    if (isForbiddenByRsaMode("UeDbSetPassword") || Mtc_DbSetValue(MTC_DB_PASSWORD, password) != ZOS_OK)
+        return ZOS_FAILED;
+    Msp_DbLocate<AccountProfile>()->find(MTC_DB_PASSWORD)->isSaved = mtc::environment().host.savesPassword;
+    return ZOS_OK;
 }
 
 std::string Mtc_UeDbGetPassword() {

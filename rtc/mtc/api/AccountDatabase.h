@@ -33,5 +33,6 @@ int Mtc_UeDbSetId(MTC_USER_ID_TYPE type, const std::optional<std::string>& id);
 
 /// In RSA mode the cloud authorises by code, and the user's password is neither taken nor given.
 bool Mtc_UeDbIsRsaMode();
+/// It reaches the file only with MtcHost::savesPassword.
 int Mtc_UeDbSetPassword(const std::string& password);
 std::string Mtc_UeDbGetPassword();

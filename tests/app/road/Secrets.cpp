@@ -21,7 +21,8 @@ Secrets::Secrets(const FarSide& farSide) : _texts{peers::SecretPrefix} {
 }
 
 std::map<std::string, std::string> Secrets::findIn(const std::filesystem::path& folder) const {
-    QStringList patterns;
+    // Anybody can read what the stack has only obscured.
+    QStringList patterns{R"(obscured="1">\w)"};
     for (const QByteArray& text : _texts) {
         // A room's password has six digits, which may stand in a longer number or an address by chance.
         const bool isNumber = text.toInt() > 0;

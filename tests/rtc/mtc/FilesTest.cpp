@@ -152,6 +152,23 @@ TEST_F(Files, ThePasswordIsObscuredAndEveryValueComesBack) {
     EXPECT_EQ(Mtc_UeDbGetPassword(), "");
 }
 
+TEST_F(Files, AHostThatSavesNoPasswordLeavesNoneInTheProfile) {
+    const auto hasPassword = AnyOf(HasSubstr(MTC_DB_PASSWORD), HasSubstr("obscured"), HasSubstr(Password));
+    logIn("ann");
+    logOut();
+    ASSERT_THAT(readFile(profileFile()), hasPassword);
+
+    rtc::mtc::environment().host.savesPassword = false;
+    // Bob's account is new, and its creation stores the password a second time.
+    for (const std::string user : {"ann", "bob"}) {
+        const std::string file = profilesFolder() + "/" + user + "/provision-v1.xml";
+        logIn(user);
+        EXPECT_THAT(readFile(file), Not(hasPassword)) << user;
+        logOut();
+        EXPECT_THAT(readFile(file), AllOf(HasSubstr("<Value>" + user + "<"), Not(hasPassword))) << user;
+    }
+}
+
 TEST_F(Files, AFullAccountAndAFailedSaveAreTold) {
     Mtc_CliOpen("ann");
     for (int key = 0; key < 36; ++key)

@@ -1,4 +1,5 @@
 #include "rtc/mtc/api/AccountDatabase.h"
+#include "rtc/mtc/api/Environment.h"
 #include "rtc/sessions/profiles/Msp.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/mtc/support/RunningStack.h"
@@ -194,6 +195,8 @@ struct Authorisation : support::RunningStack {
 TEST_F(Authorisation, ACodeLogsInOutlastsARestartAndIsRenewed) {
     Mtc_CliSetLogLevel(4);
     MtcLoginManager::Init();
+    // That is about the user's own password. The host never sees the one that is given for a code.
+    rtc::mtc::environment().host.savesPassword = false;
     startLogin("ann", "");
     const std::string code = awaitCode();
     const rtc::Stopwatch sinceCode;
