@@ -21,6 +21,9 @@ public:
         const std::lock_guard lock(_mutex);
         if (_run)
             return Zos_Result(_engine != nullptr);
+        // The old engine's end would take down what the new one has set up.
+        if (!_stoppedEngine.expired())
+            return ZOS_FAILED;
 
         const auto run = std::make_shared<ModuleTask::Run>(_mutex);
         const auto init = [&](ZOS_TASK_ID id) {
@@ -44,13 +47,14 @@ public:
     }
 
     /// Refuses calls from now on, stops the task, and then destroys the engine, without the lock. When it is called
-    /// from the task's own work, the engine goes at the end of that work.
+    /// from the task's own work, the engine goes at the end of that work, and until then a start fails.
     void stop() {
         std::unique_lock lock(_mutex);
         auto engine = std::exchange(_engine, nullptr);
         if (!engine)
             return;
         _run->engine.reset();
+        _stoppedEngine = engine;
         lock.unlock();
 
         if (const ZOS_TASK_ID id = _taskId.exchange(ZOS_TASK_NONE); id != ZOS_TASK_NONE)
@@ -76,6 +80,7 @@ private:
 
     std::recursive_mutex _mutex;
     std::shared_ptr<Engine> _engine;
+    std::weak_ptr<Engine> _stoppedEngine;
     /// From the start until the stop is complete.
     std::shared_ptr<ModuleTask::Run> _run;
 };

@@ -75,6 +75,7 @@ TEST_F(MediaModuleTest, ItsOwnWorkMayStopIt) {
     engine().timer.startPeriodic(engine().task, 10ms, [&] {
         module.stop();
         EXPECT_FALSE(alive.expired());
+        EXPECT_EQ(start(), ZOS_FAILED) << "there are never two engines";
     });
     runtime.loop().runFor(clock, 1s);
     EXPECT_TRUE(alive.expired());
