@@ -15,14 +15,20 @@ const T& none() {
     return rtc::immortal<const T>();
 }
 
+constexpr std::string_view Special = "\b\t\n\f\r\"\\";
+constexpr std::string_view Letters = "btnfr\"\\";
+
 void appendEscaped(std::string& out, char c) {
-    constexpr std::string_view Special = "\b\t\n\f\r\"\\";
-    constexpr std::string_view Letters = "btnfr\"\\";
     const size_t index = Special.find(c);
     if (index == Special.npos)
         out += c;
     else
         out.append({'\\', Letters[index]});
+}
+
+/// JSON allows no raw control character in a text, and has a letter for only five of them.
+bool needsNumericEscape(char c) {
+    return static_cast<unsigned char>(c) < ' ' && Special.find(c) == Special.npos;
 }
 
 /// Writes the comma that goes before every item but the first of its container.
@@ -180,6 +186,8 @@ std::string JsonValue::escapeOnce(std::string_view text) {
         const size_t sequence = escapeSequenceLength(text);
         if (sequence > 0)
             out += text.substr(0, sequence);
+        else if (needsNumericEscape(text.front()))
+            out += rtc::formatText("\\u%04x", unsigned(text.front()));
         else
             appendEscaped(out, text.front());
         text.remove_prefix(std::max<size_t>(sequence, 1));

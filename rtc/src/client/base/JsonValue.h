@@ -66,7 +66,8 @@ public:
 
     /// Escapes the quote, the backslash and the five control characters that have a letter.
     static std::string escape(std::string_view text);
-    /// The same for a text that may be escaped already: its valid escape sequences stay as they are.
+    /// Makes valid JSON of a text that may be escaped already: its valid escape sequences stay as they are, and the
+    /// other control characters are escaped too.
     static std::string escapeOnce(std::string_view text);
 
 private:

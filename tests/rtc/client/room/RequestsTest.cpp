@@ -225,6 +225,7 @@ TEST_F(Requests, MessagesBecomeEvents) {
         {R"({"pub":"leave","actor":{"b":[],"c":"kick"}})", {event + R"(5,"VyxRoomId":"r","VyxActor":{"b":0}})"}},
         {R"({"pub":"chat","chat":{"a":{},"b":12,"c":x"y}})",
          {event + R"(7,"VyxRoomId":"r","VyxChat":{"b":"12","c":"x\"y"}})"}},
+        {"{pub:chat,chat:{b:\"\x01\x1F\t\"}}", {event + R"(7,"VyxRoomId":"r","VyxChat":{"b":"\u0001\u001f\t"}})"}},
         {R"({"pub":"room","room":{"dat":"d","mode":4}})",
          {event + R"(8,"VyxRoomId":"r","VyxRoom":{"VyxRoomMode":0,"VyxRoomTitle":"T","VyxRoomPassword":"",)"
                   R"("VyxRoomScreen":"","VyxRoomData":"d"}})"}},

@@ -65,7 +65,9 @@ TEST(Signalling, NobodyJoinsUnderAnothersIdOrChangesARoomFromOutside) {
     meeting.join("ann");
     meeting.server.receiveText("eve", "r", R"({"req":"join","ver":1,"media":{"mdver":"0.4"},"actor":{"ann":{}}})");
     meeting.server.receiveText("eve", "r", R"({"req":"kick","inverse":"t"})");
-    for (const peers::RoomDelivery& delivery : meeting.server.takeDeliveries())
+    const std::vector<peers::RoomDelivery> replies = meeting.server.takeDeliveries();
+    EXPECT_EQ(replies.size(), 2);
+    for (const peers::RoomDelivery& delivery : replies)
         EXPECT_THAT(std::string(rtc::asText(delivery.data)), HasSubstr(R"("reason":"permission")"));
     EXPECT_THAT(meeting.server.members("r"), ElementsAre("ann"));
 }
