@@ -3,9 +3,9 @@
 #include "rtc/mme/MmeConfig.h"
 #include "rtc/mme/MmeLog.h"
 #include "rtc/src/toolbox/Immortal.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
 #include "rtc/src/util/Files.h"
-#include "rtc/src/zos/Time.h"
 
 #include <ctime>
 #include <mutex>
@@ -69,16 +69,6 @@ std::string answerTo(const CommandTable& commands, uint32_t streamId, std::strin
     return (arguments ? command.run(*arguments) : std::nullopt).value_or("__ffi_failed");
 }
 
-std::string headerLine() {
-    const uint64_t milliseconds = Zos_GetNsTime() / 1'000'000;
-    const auto seconds = static_cast<std::time_t>(milliseconds / 1000);
-    std::tm local{};
-    localtime_r(&seconds, &local);
-    char stamp[64];
-    const size_t length = std::strftime(stamp, sizeof stamp, " %H:%M:%S %Y/%m/%d ", &local);
-    return "#" + std::to_string(milliseconds) + std::string(stamp, length) + std::string(50, '=') + "\n";
-}
-
 } // namespace
 
 Command resultCommand(std::string_view signature, std::function<int(const CommandArguments&)> function) {
@@ -93,6 +83,20 @@ std::string runCommands(const CommandTable& commands, uint32_t streamId, std::st
         answers += line.starts_with('#') ? std::string(line) : answerTo(commands, streamId, line) + "\n";
     }
     return answers;
+}
+
+bool commandFilesAreOn() {
+    constexpr uint32_t HighestLevelWithout = 11;
+    return Mme_CfgGetLogLevelX() > HighestLevelWithout;
+}
+
+std::string headerLine(int64_t milliseconds) {
+    const std::time_t seconds = wallMs() / 1000;
+    std::tm local{};
+    localtime_r(&seconds, &local);
+    char stamp[64];
+    const size_t length = std::strftime(stamp, sizeof stamp, " %H:%M:%S %Y/%m/%d ", &local);
+    return "#" + std::to_string(milliseconds) + std::string(stamp, length) + std::string(50, '=') + "\n";
 }
 
 } // namespace rtc
@@ -112,7 +116,7 @@ void Mme_CmdFileRun(uint32_t streamId, std::string_view name) {
     const auto script = Zos_FileLoad(commandFile);
     if (!script || script->size() <= rtc::UnfinishedFileSize)
         return;
-    if (Zos_FileSave(answerFile, rtc::headerLine()) == ZOS_OK) {
+    if (Zos_FileSave(answerFile, rtc::headerLine(rtc::wallMs())) == ZOS_OK) {
         rtc::mmeLog.info("execute file %s", commandFile.c_str());
         Zos_FileAppend(answerFile, rtc::runCommands(rtc::registeredCommands(), streamId, *script));
     } else {

@@ -38,6 +38,12 @@ Command resultCommand(std::string_view signature, std::function<int(const Comman
 /// Runs the lines of a command file, and gives a line for each: its result, or the line itself when it is a comment.
 std::string runCommands(const CommandTable& commands, uint32_t streamId, std::string_view script);
 
+/// Whether the trace level is so high that the streams run their command files.
+bool commandFilesAreOn();
+
+/// The line that begins a result file, or an entry of a statistics file: "#", the number, and the local time.
+std::string headerLine(int64_t milliseconds);
+
 } // namespace rtc
 
 /// The voice and the video component, which lie above this library, add their functions when they start.

@@ -1,5 +1,6 @@
 #include "rtc/mvc/MvcStreams.h"
 
+#include "rtc/mme/common/Addresses.h"
 #include "rtc/mvc/MvcProvisioning.h"
 #include "rtc/mvc/MvcwModule.h"
 
@@ -7,10 +8,6 @@ using namespace rtc;
 using namespace rtc::mvc;
 
 namespace {
-
-constexpr bool isPort(uint32_t port) {
-    return port >= 1 && port <= UINT16_MAX;
-}
 
 int openProvisioned(MvcwEngine& engine, StreamTransport transport, bool suspend, MVC_STREAM_ID& id) {
     if (engine.streams.Open(std::move(transport), suspend, id) != ZOS_OK)

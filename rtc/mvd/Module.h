@@ -11,8 +11,9 @@ namespace mvd {
 
 rtc::MediaModule<MvdwEngine>& videoModule();
 
-inline rtc::ModuleCall<MvdwEngine> enter(const char* function = __builtin_FUNCTION()) {
-    return videoModule().enter(function);
+inline rtc::ModuleCall<MvdwEngine> enter(const char* function = __builtin_FUNCTION(),
+                                         const char* notRunning = rtc::NotRunningText) {
+    return videoModule().enter(function, notRunning);
 }
 
 /// How an operation looks for its stream, and which words it has for one that it doesn't find.

@@ -8,13 +8,12 @@ namespace {
 
 std::optional<std::string> textOf(MVD_STREAM_ID id, std::string (StreamTexts::*which)() const,
                                   const char* function = __builtin_FUNCTION()) {
-    std::optional<std::string> text;
-    const auto read = [&](MvdStream& stream) {
-        text = (stream.statistics().text().*which)();
-        return ZOS_OK;
-    };
-    callStream(id, read, Lookup::InvalidId, function);
-    return text;
+    return enter(function, "not init").get([&](MvdwEngine& engine) -> std::optional<std::string> {
+        if (const auto stream = engine.streams().byId(id))
+            return (stream->statistics().text().*which)();
+        refuse("invalid id.", rtc::shortName(function));
+        return std::nullopt;
+    });
 }
 
 } // namespace
@@ -37,5 +36,6 @@ std::optional<std::string> Mvd_GetConfigStats(MVD_STREAM_ID id) {
 
 int Mvd_GetSessionReport(MVD_STREAM_ID id, MvdSessionReport& report) {
     report = {};
-    return callStream(id, [&](MvdStream& stream) { return stream.GetSessionReport(report); }).result();
+    const auto fill = [&](MvdStream& stream) { return stream.GetSessionReport(report); };
+    return enter(__func__, "not init").run(onStream(id, fill)).result();
 }

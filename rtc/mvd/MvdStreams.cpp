@@ -1,15 +1,13 @@
 #include "rtc/mvd/MvdStreams.h"
 
+#include "rtc/mme/common/Addresses.h"
 #include "rtc/mvd/Module.h"
 #include "rtc/mvd/MvdProvisioning.h"
 
 using namespace mvd;
+using rtc::isPort;
 
 namespace {
-
-bool isPort(uint32_t port) {
-    return port != 0 && port <= UINT16_MAX;
-}
 
 /// The settings are applied through the flat functions, before any other thread can use the stream.
 int provisioned(int opened, const MVD_STREAM_ID& id) {

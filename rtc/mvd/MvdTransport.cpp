@@ -64,9 +64,8 @@ int Mvd_TptSetLimit(MVD_STREAM_ID id, uint32_t delayMs, uint32_t jitterMs, uint3
 }
 
 int Mvd_SetExternalRtt(MVD_STREAM_ID id, uint32_t rttMs) {
-    return callStream(
-               id, [&](MvdStream& stream) { return stream.feedback().SetExternalRtt(rttMs); }, Lookup::ZeroIsFirst)
-        .result();
+    const auto set = [&](MvdStream& stream) { return stream.feedback().SetExternalRtt(rttMs); };
+    return enter(__func__, "not init").run(onStream(id, set, Lookup::ZeroIsFirst)).result();
 }
 
 int Mvd_TptSetKeyInterval(MVD_STREAM_ID id, uint32_t milliseconds) {
@@ -166,7 +165,7 @@ int Mvd_RUdpSetRate(MVD_STREAM_ID id, uint32_t kbps) {
         .log("stream [%u] target bitrate:%d.", id, kbps);
 }
 
-int Mvd_EncrypInit(MVD_STREAM_ID id, uint32_t layer, MvdCryptHooks hooks) {
+int Mvd_EncrypInit(MVD_STREAM_ID id, uint32_t layer, rtc::CryptHooks hooks) {
     return callStream(id, [&](MvdStream& stream) { return stream.network().EncrypInit(layer, std::move(hooks)); })
         .log("stream [%u] layer %d", id, layer);
 }

@@ -67,12 +67,9 @@ int Mvd_SetFECFixedProtection(MVD_STREAM_ID id, bool enable, uint32_t factor);
 int Mvd_RUdpSetEnable(MVD_STREAM_ID id, bool enable);
 int Mvd_RUdpSetRate(MVD_STREAM_ID id, uint32_t kbps);
 
-/// They run like a send callback.
-using MvdCryptHooks = rtc::CryptHooks;
-
 /// A stream has the encryption layers 0 to 2. A packet is encrypted by the enabled ones from 2 down, and decrypted
-/// from 0 up.
-int Mvd_EncrypInit(MVD_STREAM_ID id, uint32_t layer, MvdCryptHooks hooks);
+/// from 0 up. Hooks run like a send callback.
+int Mvd_EncrypInit(MVD_STREAM_ID id, uint32_t layer, rtc::CryptHooks hooks);
 int Mvd_EncryptEnable(MVD_STREAM_ID id, uint32_t layer, bool enable);
 
 /// SRTP is the layer 2. A policy counts from the next packet; see rtc::SrtpContext.

@@ -53,16 +53,15 @@ void StatisticsText::setUnavailable(size_t row) {
     set(row, "N/A");
 }
 
-size_t StatisticsText::rowCount() const {
-    return _text.size() / startOf(2);
-}
-
-std::string StatisticsText::row(size_t row) const {
-    return _text.substr(startOf(row), RowWidth);
-}
-
 std::string StatisticsText::text(size_t firstRow) const {
     return _text.substr(startOf(firstRow));
+}
+
+void StatisticsText::writeTo(const ModuleLog& log) const {
+    log.info("STATS BEGIN");
+    for (size_t row = 1; startOf(row) < _text.size(); ++row)
+        log.info("%s", _text.substr(startOf(row), RowWidth).c_str());
+    log.info("STATS END");
 }
 
 } // namespace rtc

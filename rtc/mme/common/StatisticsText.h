@@ -1,5 +1,7 @@
 #pragma once
 
+#include "rtc/src/zos/ModuleLog.h"
+
 #include <cstdint>
 #include <span>
 #include <string>
@@ -22,10 +24,9 @@ public:
     /// "N/A"
     void setUnavailable(size_t row);
 
-    size_t rowCount() const;
-    /// Without its line end.
-    std::string row(size_t row) const;
     std::string text(size_t firstRow = 1) const;
+    /// A line for each row, between "STATS BEGIN" and "STATS END".
+    void writeTo(const ModuleLog& log) const;
 
 private:
     std::string _text;

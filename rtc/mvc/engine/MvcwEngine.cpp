@@ -1,7 +1,6 @@
 #include "rtc/mvc/engine/MvcwEngine.h"
 
 #include "rtc/mme/MmeCommands.h"
-#include "rtc/mme/MmeConfig.h"
 #include "rtc/mme/common/TraceSetup.h"
 
 namespace rtc::mvc {
@@ -59,7 +58,6 @@ void MvcwEngine::onEngineEvent(int channel, MvcEvnt event) {
 }
 
 void MvcwEngine::onSampleDue(MvcwStrm& stream) {
-    constexpr uint32_t HighestLevelWithoutCommands = 11;
     const MVC_STREAM_ID id = stream.id();
     const std::vector<MvcEvnt> events = stream.statistics.StatsUpdate();
     devices.refresh();
@@ -68,7 +66,7 @@ void MvcwEngine::onSampleDue(MvcwStrm& stream) {
     // A listener or a command may close the stream.
     for (const MvcEvnt& event : events)
         listeners.notify(event);
-    if (Mme_CfgGetLogLevelX() > HighestLevelWithoutCommands)
+    if (commandFilesAreOn())
         Mme_CmdFileRun(id, "mvc");
 }
 

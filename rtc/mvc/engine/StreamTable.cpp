@@ -1,5 +1,7 @@
 #include "rtc/mvc/engine/StreamTable.h"
 
+#include "rtc/mme/common/Addresses.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -17,7 +19,7 @@ std::vector<MvcCdcCfg> StreamTable::GetSuptCdc() const {
 
 int StreamTable::Open(StreamTransport transport, bool suspend, MVC_STREAM_ID& id) {
     const auto* local = std::get_if<LocalAddress>(&transport);
-    if (local && !checkIp(local->ip))
+    if (local && !checkIp(mvcLog, local->ip))
         return ZOS_FAILED;
     const auto slot = std::ranges::find_if(_streams, [](const auto& stream) { return !stream; });
     if (slot == _streams.end())

@@ -23,20 +23,4 @@ bool PacketPath::sendFrame(int, ByteSpan frame, uint32_t timestamp) {
     return frames && (*frames)(_id, frame, timestamp) == ZOS_OK;
 }
 
-size_t PacketPath::encrypt(int, ByteSpan in, std::span<uint8_t> out) {
-    return _layers.encrypt(_id, true, in, out);
-}
-
-size_t PacketPath::encryptRtcp(int, ByteSpan in, std::span<uint8_t> out) {
-    return _layers.encrypt(_id, false, in, out);
-}
-
-size_t PacketPath::decrypt(int, ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& from) {
-    return _layers.decrypt(_id, true, in, out, {from.ip, from.port});
-}
-
-size_t PacketPath::decryptRtcp(int, ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& from) {
-    return _layers.decrypt(_id, false, in, out, {from.ip, from.port});
-}
-
 } // namespace rtc::mvc

@@ -2,7 +2,7 @@
 
 #include "rtc/media/api/Transport.h"
 #include "rtc/media/api/VoiceObservers.h"
-#include "rtc/mme/common/CryptLayers.h"
+#include "rtc/mme/common/StreamEncryption.h"
 #include "rtc/mvc/MvcTypes.h"
 
 #include <variant>
@@ -19,32 +19,26 @@ using StreamTransport = std::variant<LocalAddress, MVC_SEND_E, MVC_SEND_EL, MVC_
 
 /// What the engine calls for each packet of one stream, on its own threads and without the module lock: the stream's
 /// encryption layers and its send callback.
-class PacketPath : public qivmme::Transport, public qivmme::VoEFrameTransport, public qivmme::Encryption {
+class PacketPath : public qivmme::Transport, public qivmme::VoEFrameTransport, public StreamEncryption {
 public:
-    PacketPath(MVC_STREAM_ID id, StreamTransport transport) : _id(id), _transport(std::move(transport)) {}
+    PacketPath(MVC_STREAM_ID id, StreamTransport transport)
+        : StreamEncryption(id), _id(id), _transport(std::move(transport)) {}
 
     /// The stream's address or send callback, or null when its transport is of another kind.
     template <class Kind>
     const Kind* as() const {
         return std::get_if<Kind>(&_transport);
     }
-    CryptLayers& layers() { return _layers; }
 
     bool sendRtp(int channel, ByteSpan packet, uint32_t level) override;
     bool sendRtcp(int channel, ByteSpan packet) override;
     bool sendFrame(int channel, ByteSpan frame, uint32_t timestamp) override;
-
-    size_t encrypt(int channel, ByteSpan in, std::span<uint8_t> out) override;
-    size_t encryptRtcp(int channel, ByteSpan in, std::span<uint8_t> out) override;
-    size_t decrypt(int channel, ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& from) override;
-    size_t decryptRtcp(int channel, ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& from) override;
 
 private:
     bool send(ByteSpan packet, bool isRtp, uint8_t level) const;
 
     const MVC_STREAM_ID _id;
     const StreamTransport _transport;
-    CryptLayers _layers;
 };
 
 } // namespace rtc::mvc

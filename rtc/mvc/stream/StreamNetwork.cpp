@@ -1,23 +1,8 @@
 #include "rtc/mvc/stream/StreamNetwork.h"
 
-#include "rtc/src/toolbox/Text.h"
-
-#include <algorithm>
+#include "rtc/mme/common/Addresses.h"
 
 namespace rtc::mvc {
-
-bool Mvcw_IsIpv4Str(std::string_view text) {
-    const auto groups = split(text, '.');
-    const auto isOctet = [](std::string_view group) { return group.size() <= 3 && parseNumber<uint8_t>(group); };
-    return groups.size() == 4 && std::ranges::all_of(groups, isOctet);
-}
-
-bool checkIp(const std::string& text, const char* operation) {
-    const bool valid = Mvcw_IsIpv4Str(text);
-    if (!valid)
-        mvcLog.error("%s invalid IP string<%s>", operation, text.c_str());
-    return valid;
-}
 
 StreamNetwork::StreamNetwork(StreamChannel& channel, StreamTransport transport)
     : _channel(channel), _engine(channel.engine), _path(channel.streamId, std::move(transport)),
@@ -45,12 +30,13 @@ int StreamNetwork::attach() {
 void StreamNetwork::detach() {
     if (!_path.as<LocalAddress>())
         _engine.network().DeRegisterExternalTransport(_channel.number);
+    // For all channels this ends the mixing, whatever the flag.
     if (sendsFrames())
         _engine.base().SetPlayoutMixedChannelStatus(qivmme::AllChannels, true);
 }
 
 int StreamNetwork::SetRmtAddr(const std::string& ip, uint16_t rtpPort, uint16_t rtcpPort) {
-    if (!checkIp(ip))
+    if (!checkIp(mvcLog, ip))
         return ZOS_FAILED;
     _settings.remoteIp = ip;
     _settings.remotePort = rtpPort;
@@ -145,7 +131,7 @@ int StreamNetwork::TptSetLimit(const qivmme::LinkLimits& limits) {
 
 int StreamNetwork::TptSendData(ByteSpan data, const std::string& ip, uint16_t port, bool fromRtpSocket) {
     size_t sent = 0;
-    return Zos_Result(checkIp(ip) &&
+    return Zos_Result(checkIp(mvcLog, ip) &&
                       _engine.network().SendUDPPacket(_channel.number, data, sent, !fromRtpSocket, port, ip) == 0 &&
                       sent == data.size());
 }

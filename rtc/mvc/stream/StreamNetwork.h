@@ -6,11 +6,6 @@
 
 namespace rtc::mvc {
 
-/// Four dotted groups of one to three digits, none above 255.
-bool Mvcw_IsIpv4Str(std::string_view text);
-/// The same, with an error line when it is not.
-bool checkIp(const std::string& text, const char* operation = __builtin_FUNCTION());
-
 /// How a stream's packets travel: addresses, RTP and RTCP options, encryption.
 class StreamNetwork {
 public:

@@ -95,8 +95,9 @@ std::vector<MvcEvnt> StreamStatistics::StatsUpdate() {
         sampleCodecRate(fecOn, events);
 
     const auto& requests = _sources.media.requests();
-    if (counted && (sent || !requests.send) && (received || !requests.receive) && !_dumped)
-        dump();
+    const bool complete = counted && (sent || !requests.send) && (received || !requests.receive);
+    if (complete && !std::exchange(_dumped, true))
+        _channel.text.writeTo(mvcLog);
     return events;
 }
 
@@ -190,14 +191,6 @@ void StreamStatistics::sampleCodecRate(bool fecOn, std::vector<MvcEvnt>& events)
     constexpr int HeaderBits = 8 * bytesOnTheWire(0, 1);
     const int kbps = bitRate * (fecOn ? 2 : 1) / 1000 + (packetMs != 0 ? HeaderBits / packetMs : 0);
     events.push_back({MVC_EVNT_SEND_RATE, _channel.streamId, uint32_t(kbps)});
-}
-
-void StreamStatistics::dump() {
-    mvcLog.info("STATS BEGIN");
-    for (size_t line = 1; line <= _channel.text.rowCount(); ++line)
-        mvcLog.info("%s", _channel.text.row(line).c_str());
-    mvcLog.info("STATS END");
-    _dumped = true;
 }
 
 StreamStatistics::Time StreamStatistics::sendingTime() const {

@@ -87,7 +87,6 @@ private:
     bool sampleTraffic(Time now, uint32_t lost, bool fecOn);
     std::optional<float> sampleRate(Direction& direction, uint32_t packets, uint32_t bytes, Time elapsed);
     void sampleCodecRate(bool fecOn, std::vector<MvcEvnt>& events);
-    void dump();
     Time sendingTime() const;
 
     StreamChannel& _channel;

@@ -1,5 +1,7 @@
 #include "rtc/mvd/core/MvdwEngine.h"
 
+#include "rtc/mme/common/Addresses.h"
+
 #include <utility>
 
 namespace mvd {
@@ -31,8 +33,8 @@ MvdwEngine::~MvdwEngine() {
 }
 
 int MvdwEngine::Open(LocalAddress address, bool defer, MVD_STREAM_ID& id) {
-    if (!isIpv4Text(address.ip))
-        return mvdLog.failure("%s invalid IP string<%s>", __func__, std::string(address.ip).c_str());
+    if (!rtc::checkIp(mvdLog, address.ip))
+        return ZOS_FAILED;
     return open({}, address, defer, id);
 }
 

@@ -3,15 +3,11 @@
 #include "rtc/mvd/stream/MvdStream.h"
 
 #include "rtc/mme/MmeCommands.h"
-#include "rtc/mme/MmeConfig.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
 
 namespace mvd {
 namespace {
-
-/// Above this trace level a developer's command file is run with every report.
-constexpr uint32_t CommandTraceLevel = 11;
 
 int64_t nowSeconds() {
     return rtc::monotonicMs() / 1000;
@@ -70,7 +66,7 @@ void MvdStream::report() {
     for (const auto& change : _state.statistics.report(measured, activity, rtc::monotonicTime()))
         raise({.id = MVD_EVNT_QUALITY, .value = change.level, .direction = change.direction});
 
-    if (!_closed && Mme_CfgGetLogLevelX() > CommandTraceLevel)
+    if (!_closed && rtc::commandFilesAreOn())
         Mme_CmdFileRun(id(), "mvd");
 }
 

@@ -23,20 +23,4 @@ bool PacketPath::sendNalUnit(int, rtc::ByteSpan unit, uint32_t timestamp, bool l
     return send && (*send)(_id, unit, timestamp, lastOfFrame) == ZOS_OK;
 }
 
-size_t PacketPath::encrypt(int, rtc::ByteSpan in, std::span<uint8_t> out) {
-    return _layers.encrypt(_id, true, in, out);
-}
-
-size_t PacketPath::encryptRtcp(int, rtc::ByteSpan in, std::span<uint8_t> out) {
-    return _layers.encrypt(_id, false, in, out);
-}
-
-size_t PacketPath::decrypt(int, rtc::ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& source) {
-    return _layers.decrypt(_id, true, in, out, {source.ip, source.port});
-}
-
-size_t PacketPath::decryptRtcp(int, rtc::ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& source) {
-    return _layers.decrypt(_id, false, in, out, {source.ip, source.port});
-}
-
 } // namespace mvd

@@ -2,7 +2,7 @@
 
 #include "rtc/media/api/Transport.h"
 #include "rtc/media/api/VideoObservers.h"
-#include "rtc/mme/common/CryptLayers.h"
+#include "rtc/mme/common/StreamEncryption.h"
 #include "rtc/mvd/MvdTypes.h"
 
 #include <variant>
@@ -14,30 +14,22 @@ using SendCallback = std::variant<std::monostate, MVD_SEND_E, MVD_SEND_EL, MVD_S
 
 /// What the engine calls for every packet of one stream, on its own threads and without the module lock. The stream
 /// deletes its channel before this goes.
-class PacketPath final : public qivmme::Transport, public qivmme::ViENalTransport, public qivmme::Encryption {
+class PacketPath final : public qivmme::Transport, public qivmme::ViENalTransport, public rtc::StreamEncryption {
 public:
-    PacketPath(MVD_STREAM_ID id, SendCallback send) : _id(id), _send(std::move(send)) {}
+    PacketPath(MVD_STREAM_ID id, SendCallback send) : StreamEncryption(id), _id(id), _send(std::move(send)) {}
 
     bool hasSockets() const { return std::holds_alternative<std::monostate>(_send); }
     bool sendsNalUnits() const { return std::holds_alternative<MVD_SEND_EN>(_send); }
-    rtc::CryptLayers& layers() { return _layers; }
 
     bool sendRtp(int channel, rtc::ByteSpan packet, uint32_t info) override;
     bool sendRtcp(int channel, rtc::ByteSpan packet) override;
     bool sendNalUnit(int channel, rtc::ByteSpan unit, uint32_t timestamp, bool lastOfFrame) override;
-
-    size_t encrypt(int channel, rtc::ByteSpan in, std::span<uint8_t> out) override;
-    size_t encryptRtcp(int channel, rtc::ByteSpan in, std::span<uint8_t> out) override;
-    size_t decrypt(int channel, rtc::ByteSpan in, std::span<uint8_t> out, const qivmme::PacketSource& source) override;
-    size_t decryptRtcp(int channel, rtc::ByteSpan in, std::span<uint8_t> out,
-                       const qivmme::PacketSource& source) override;
 
 private:
     bool sendPacket(rtc::ByteSpan packet, bool isRtp, uint32_t info) const;
 
     const MVD_STREAM_ID _id;
     const SendCallback _send;
-    rtc::CryptLayers _layers;
 };
 
 } // namespace mvd

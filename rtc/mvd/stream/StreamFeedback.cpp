@@ -179,6 +179,7 @@ int StreamFeedback::RUdpSetEnable(bool on) {
 }
 
 int StreamFeedback::SendKeyFrame() {
+    // A refusal is no failure of ours. Reading the error clears it, so that it is not taken for a later call's.
     if (!_stream.skipsEngine() && _stream.sending && _stream.vie.codec.SendKeyFrame(_stream.channel) != 0)
         _stream.vie.base.LastError();
     return ZOS_OK;

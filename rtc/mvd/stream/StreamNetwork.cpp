@@ -1,8 +1,6 @@
 #include "rtc/mvd/stream/StreamNetwork.h"
 
-#include "rtc/src/toolbox/Text.h"
-
-#include <algorithm>
+#include "rtc/mme/common/Addresses.h"
 
 namespace mvd {
 namespace {
@@ -10,13 +8,6 @@ namespace {
 constexpr int DefaultMtu = 1400;
 
 } // namespace
-
-bool isIpv4Text(std::string_view text) {
-    const auto groups = rtc::split(text, '.');
-    return groups.size() == 4 && std::ranges::all_of(groups, [](std::string_view group) {
-               return group.size() <= 3 && rtc::parseNumber<uint8_t>(group).has_value();
-           });
-}
 
 StreamNetwork::StreamNetwork(StreamState& stream, SendCallback send)
     : _stream(stream), _settings(stream.transport), _path(stream.id, std::move(send)),
@@ -59,8 +50,8 @@ void StreamNetwork::leaveChannel() const {
 }
 
 int StreamNetwork::SetRmtAddr(std::string_view ip, uint16_t rtpPort, uint16_t rtcpPort) {
-    if (!isIpv4Text(ip))
-        return mvdLog.failure("%s invalid IP string<%s>", __func__, std::string(ip).c_str());
+    if (!rtc::checkIp(mvdLog, ip))
+        return ZOS_FAILED;
     _settings.remoteIp = ip;
     _settings.remoteRtpPort = rtpPort;
     _settings.remoteRtcpPort = rtcpPort != 0 ? rtcpPort : static_cast<uint16_t>(rtpPort + !_settings.rtcpMux);
@@ -123,11 +114,11 @@ int StreamNetwork::TptRecvData(rtc::ByteSpan packet) const {
 }
 
 int StreamNetwork::TptSendData(rtc::ByteSpan data, std::string_view ip, uint16_t port, bool fromRtpSocket) const {
-    const std::string address(ip);
-    if (!isIpv4Text(ip))
-        return mvdLog.failure("%s invalid IP string<%s>", __func__, address.c_str());
+    if (!rtc::checkIp(mvdLog, ip))
+        return ZOS_FAILED;
     if (_stream.skipsEngine())
         return ZOS_OK;
+    const std::string address(ip);
     size_t sent = 0;
     const int result = _stream.vie.network.SendUDPPacket(_stream.channel, data, sent, !fromRtpSocket, port, address);
     return Zos_Result(result == 0 && sent == data.size());

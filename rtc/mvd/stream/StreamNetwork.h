@@ -6,9 +6,7 @@
 
 namespace mvd {
 
-/// Four groups of one to three digits, each below 256.
-bool isIpv4Text(std::string_view text);
-
+/// Takes the received frames in place of the decoder.
 struct DecodeBypass final : qivmme::ViEDecodeProcess {
     using Callback = std::function<void(MVD_STREAM_ID id, rtc::ByteSpan frame)>;
 

@@ -37,10 +37,7 @@ StreamTexts::StreamTexts() : _whole(WholeLabels), _sent(SentLabels), _received(R
 }
 
 void StreamTexts::log() const {
-    mvdLog.info("STATS BEGIN");
-    for (size_t row = 1; row <= _whole.rowCount(); ++row)
-        mvdLog.info("%s", _whole.row(row).c_str());
-    mvdLog.info("STATS END");
+    _whole.writeTo(mvdLog);
 }
 
 } // namespace mvd

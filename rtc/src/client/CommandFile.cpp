@@ -1,10 +1,13 @@
 #include "rtc/src/client/CommandFile.h"
 
-#include "rtc/src/client/StatisticsFiles.h"
+#include "rtc/mme/MmeCommands.h"
 #include "rtc/src/client/Vyx.h"
 #include "rtc/src/client/base/RoomLog.h"
+#include "rtc/src/client/room/ClientServices.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/util/Files.h"
 
+#include <fstream>
 #include <sstream>
 
 namespace {
@@ -72,7 +75,7 @@ void Vyx_CmdFileRun(const string& roomId, const string& name) {
     if (!lines || Zos_FileSizeByPath(commandPath) < SmallestFile)
         return;
     if (std::ofstream results(resultPath); results) {
-        results << vyx::headerLine();
+        results << rtc::headerLine(rtc::monotonicMs());
         vyx::log(vyx::LogInfo, "execute file %s", commandPath.c_str());
         runLines(lines, roomId, results);
     } else {

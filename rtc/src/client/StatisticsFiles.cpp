@@ -1,5 +1,6 @@
 #include "rtc/src/client/StatisticsFiles.h"
 
+#include "rtc/mme/MmeCommands.h"
 #include "rtc/src/client/base/RoomLog.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
@@ -64,20 +65,11 @@ void StatisticsFiles::write(const std::string& roomId) {
     if (found == _records.end() || network.empty())
         return;
     StatsRecord& record = found->second;
-    record.file << headerLine() << network;
+    record.file << rtc::headerLine(rtc::monotonicMs()) << network;
     for (const std::string& id : record.actorIds)
         if (const std::string text = _rooms.GetActorStatistics(roomId, id); !text.empty())
             record.file << "AcotrId: " << id << '\n' << text;
     record.file.flush();
-}
-
-std::string headerLine() {
-    const time_t seconds = rtc::wallMs() / 1000;
-    tm local{};
-    localtime_r(&seconds, &local);
-    char time[64];
-    strftime(time, sizeof time, " %H:%M:%S %Y/%m/%d ", &local);
-    return "#" + std::to_string(rtc::monotonicMs()) + time + std::string(50, '=') + '\n';
 }
 
 } // namespace vyx

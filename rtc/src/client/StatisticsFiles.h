@@ -36,7 +36,4 @@ private:
     std::map<std::string, StatsRecord> _records;
 };
 
-/// The line with the time that begins an entry of a statistics or a result file.
-std::string headerLine();
-
 } // namespace vyx

@@ -1,7 +1,9 @@
 #include "rtc/src/client/room/media/AdaptationRules.h"
 
+#include "rtc/media/rate/LinkScore.h"
+
 #include <algorithm>
-#include <cmath>
+#include <array>
 
 namespace vyx {
 namespace {
@@ -22,13 +24,6 @@ uint64_t costOf(const VideoLayersProfile& profile, const LayerLevels& levels, in
 void lowerTo(LayerLevels& levels, int top, int cap) {
     for (int spatial = 0; spatial <= top; ++spatial)
         levels[spatial] = std::min<int>(levels[spatial], cap);
-}
-
-/// 100 up to `best`, 0 from `worst` on, and in between `slope` x ln(value) + `offset`.
-int score(double value, double best, double worst, double slope, double offset) {
-    if (value <= best)
-        return 100;
-    return value >= worst ? 0 : int(std::clamp(slope * std::log(value) + offset, 0.0, 100.0));
 }
 
 } // namespace
@@ -101,14 +96,9 @@ int videoFecPercentFor(int lossPercent, int current) {
 }
 
 int qualityGrade(uint32_t rttMs, uint32_t lossPercent, uint32_t jitterMs, uint32_t cap) {
-    const int product = score(rttMs, 10, 2000, -19.58, 149.58) *
-                        score(lossPercent / 100.0, 0.01, 0.30, -29.43, -29.637) *
-                        score(jitterMs, 1, 501, -19.04, 116.91);
-    const int grade = product >= 610'000   ? 5
-                      : product >= 310'000 ? 4
-                      : product >= 110'000 ? 3
-                      : product >= 60'000  ? 2
-                                           : 1;
+    constexpr std::array LeastScoreFor2To5{60'000, 110'000, 310'000, 610'000};
+    const int score = qivmme::linkScore(rttMs, lossPercent, jitterMs);
+    const auto grade = 1 + std::ranges::count_if(LeastScoreFor2To5, [&](int least) { return score >= least; });
     return int(std::min<uint32_t>(grade, cap == 0 ? 3 : cap));
 }
 
