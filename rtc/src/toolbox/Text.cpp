@@ -1,7 +1,6 @@
 #include "rtc/src/toolbox/Text.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 
 namespace rtc {
@@ -16,14 +15,6 @@ char upper(char letter) {
 }
 
 } // namespace
-
-std::optional<double> parseDouble(std::string_view text) {
-    double value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(value))
-        return std::nullopt;
-    return value;
-}
 
 std::vector<std::string_view> split(std::string_view text, char separator) {
     std::vector<std::string_view> pieces;

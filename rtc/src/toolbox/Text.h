@@ -19,9 +19,6 @@ std::optional<T> parseNumber(std::string_view text, int base = 10) {
     return error == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
 }
 
-/// The same for a finite decimal fraction, whatever the locale.
-std::optional<double> parseDouble(std::string_view text);
-
 /// A space or a control character.
 constexpr bool isBlank(char byte) noexcept {
     return static_cast<unsigned char>(byte) <= ' ';

@@ -82,9 +82,6 @@ TEST(Text, ANumberIsTheWholeTextAndFits) {
     EXPECT_EQ(parseNumber<uint16_t>("65535"), 65535);
     for (const char* text : {"", "65536", "-1", "+1", " 1", "1 ", "1x", "4294967376"})
         EXPECT_EQ(parseNumber<uint16_t>(text), std::nullopt) << text;
-    EXPECT_EQ(parseDouble("-1.5e2"), -150);
-    for (const char* text : {"nan", "inf", "1,5", "1e999"})
-        EXPECT_EQ(parseDouble(text), std::nullopt) << text;
 }
 
 TEST(Text, SplitsFormatsAndReadsHex) {
