@@ -1,73 +1,20 @@
 #include "rtc/src/dravel/Dravel.h"
 
 #include "rtc/src/clock/Clock.h"
-#include "rtc/src/dravel/Socket.h"
+#include "tests/rtc/dravel/FarSide.h"
 #include "tests/support/Eventually.h"
 
 #include <gmock/gmock.h>
 #include <mutex>
-#include <netinet/in.h>
-#include <zmq.h>
 
 using namespace dravel;
 using namespace std::literals;
 using rtc::asBytes;
+using support::Hub;
+using support::Listener;
 using testing::ElementsAre;
 
 namespace {
-
-/// A ZeroMQ socket of the far side, on a free port.
-struct Listener : Socket {
-    Listener(const Context& context, int type) : Socket(context, type) {
-        set(ZMQ_LINGER, 0);
-        bind("tcp://127.0.0.1:*");
-        char text[64];
-        size_t size = sizeof text;
-        zmq_getsockopt(handle(), ZMQ_LAST_ENDPOINT, text, &size);
-        address = text;
-    }
-
-    Frames next() {
-        std::optional<Frames> frames;
-        EXPECT_TRUE(support::eventually([&] { return (frames = receive()).has_value(); }));
-        return frames.value_or(Frames());
-    }
-    std::string withoutHost() const { return "tcp://*" + address.substr(address.rfind(':')); }
-
-    std::string address;
-};
-
-struct Hub {
-    Hub() {
-        sockaddr_in own{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
-        socklen_t size = sizeof own;
-        EXPECT_EQ(bind(descriptor, reinterpret_cast<sockaddr*>(&own), size), 0);
-        getsockname(descriptor, reinterpret_cast<sockaddr*>(&own), &size);
-        address = "udp://*:" + std::to_string(ntohs(own.sin_port));
-    }
-    ~Hub() { close(descriptor); }
-
-    /// Passes over the repeats of a registration that has been seen.
-    std::string next() {
-        std::string packet;
-        EXPECT_TRUE(support::eventually([&] {
-            char buffer[4000];
-            socklen_t size = sizeof actor;
-            const ssize_t length = recvfrom(descriptor, buffer, sizeof buffer, 0, &actor, &size);
-            packet.assign(buffer, std::max<ssize_t>(length, 0));
-            return length > 0 && packet != registration;
-        }));
-        return packet;
-    }
-    void send(std::string_view packet) const {
-        sendto(descriptor, packet.data(), packet.size(), 0, &actor, sizeof actor);
-    }
-
-    const int descriptor = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK, 0);
-    std::string address;
-    std::string registration;
-    sockaddr actor{};
-};
 
 struct Dravel : testing::Test {
     Callback note(const std::string& kind) {

@@ -1,14 +1,15 @@
 // The flat API on a runtime that the test drives, without the media components.
+#include "peers/room/RoomServer.h"
 #include "rtc/media/devices/video/VideoSources.h"
 #include "rtc/src/client/Vyx.h"
 #include "rtc/src/client/VyxIos.h"
-#include "rtc/src/dravel/Socket.h"
+#include "rtc/src/client/qod/QodcPacket.h"
 #include "rtc/src/notify/NotificationCenter.h"
+#include "tests/rtc/dravel/FarSide.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 #include "tests/support/Eventually.h"
 
 #include <gmock/gmock.h>
-#include <zmq.h>
 
 namespace {
 
@@ -139,6 +140,72 @@ TEST_F(App, WithAnAddressSignallingTakesTheBuiltInTransport) {
     frames->at(2) = R"({"rep":"join","ret":"f","reason":"full"})";
     server.send(*frames);
     EXPECT_TRUE(support::eventually([&] { return refused.load(); }));
+}
+
+/// The room server behind a lobby and a hub, where the client has the id 7 and the room the id 9.
+struct AppAsActor : App {
+    AppAsActor() {
+        server.openRoom("r", {});
+        ON_CALL(eventSink, Call(StartsWith(R"({"VyxEvent":2,)"))).WillByDefault([this] { isInRoom = true; });
+        ON_CALL(eventSink, Call(StartsWith(R"({"VyxEvent":3,)"))).WillByDefault([this] { isInRoom = false; });
+    }
+    ~AppAsActor() override { Vyx_Terminate(); }
+
+    void admit() {
+        EXPECT_THAT(lobby.next(), ElementsAre("me", "\0"s, "/"));
+        lobby.send({"me", "me", published.withoutHost(), published.withoutHost()});
+        lobby.send({"me", hub.address});
+        hub.registration = hub.next();
+        hub.send("...." + ownId + "me");
+    }
+
+    void relayRequest() {
+        const dravel::Frames request = lobby.next();
+        server.receiveText(request.at(0), request.at(1), request.at(2));
+        for (const peers::RoomDelivery& reply : server.takeDeliveries())
+            if (reply.isSignal)
+                lobby.send({reply.member, reply.roomId, std::string(rtc::asText(reply.data))});
+    }
+
+    const std::string ownId = "\7\0\0\0"s;
+    const std::string roomsId = "\x09\0\0\0"s;
+    const dravel::Context context = dravel::makeContext(1);
+    support::Listener lobby{context, ZMQ_ROUTER};
+    support::Listener published{context, ZMQ_SUB};
+    support::Hub hub;
+    peers::RoomServer server;
+    std::atomic<bool> isInRoom = false;
+};
+
+TEST_F(AppAsActor, SignallingGoesThroughTheLobbyAndMediaThroughTheHub) {
+    ASSERT_EQ(Vyx_Config("me", lobby.address, {}, {}), 0);
+    Vyx_Join("r", "", "Me", 7);
+    admit();
+    relayRequest();
+    ASSERT_TRUE(support::eventually([&] { return isInRoom.load(); })) << "the join has waited for the lobby";
+
+    runtime.loop().runFor(clock, 30ms);
+    const std::string byName = "\0\0\0\0\1r"s;
+    const std::string report = hub.nextThatBegins(byName).substr(byName.size());
+    EXPECT_TRUE(rtc::qod::parseQodc(rtc::asBytes(report)).value().senderReport);
+
+    // The server's report is lost until the client has asked whose id it bears.
+    server.process();
+    const std::string answer = roomsId + std::string(rtc::asText(server.takeDeliveries().at(0).data));
+    hub.send(answer);
+    EXPECT_EQ(hub.nextThatBegins(ownId), ownId + answer);
+    hub.send(ownId + roomsId + "r");
+    hub.send(answer);
+    EXPECT_TRUE(support::eventually([] {
+        return Vyx_GetNetworkStatistics("r").find("/3000\r\n") != std::string::npos;
+    })) << "the upload that the server allows";
+    runtime.loop().runFor(clock, 300ms);
+    EXPECT_THAT(hub.nextThatBegins(roomsId), Not(IsEmpty())) << "the next report goes by the id";
+
+    Vyx_Leave("r");
+    relayRequest();
+    EXPECT_TRUE(support::eventually([&] { return !isInRoom; }));
+    EXPECT_THAT(server.members("r"), IsEmpty());
 }
 
 } // namespace

@@ -36,6 +36,29 @@ std::string urlOf(int port) {
     return "rtmp://127.0.0.1:" + std::to_string(port) + "/live/streamkey";
 }
 
+/// ffmpeg as an RTMP server that writes the push to a file. It takes one connection, and then leaves the port to
+/// others.
+struct RtmpServer {
+    RtmpServer(int port, std::string path)
+        : file(std::move(path)), ffmpeg("ffmpeg -nostdin -v fatal -listen 1 -analyzeduration 100M -fpsprobesize 0 -i " +
+                                        urlOf(port) + " -c copy -flush_packets 1 " + file) {
+        // Trying whether it listens would use up its connection.
+        const std::string listening = rtc::formatText("0100007F:%04X 00000000:0000 0A", port);
+        EXPECT_TRUE(
+            eventually([&] { return support::readFile("/proc/net/tcp").find(listening) != std::string::npos; }));
+    }
+
+    [[nodiscard]] bool getsData() const {
+        return eventually([&] { return std::filesystem::exists(file); });
+    }
+    [[nodiscard]] bool ends() {
+        return eventually([&] { return ffmpeg.exitCode().has_value(); });
+    }
+
+    const std::string file;
+    support::Program ffmpeg;
+};
+
 struct Publish : Test {
     Publish() {
         meeting.begin();
@@ -45,30 +68,27 @@ struct Publish : Test {
         EXPECT_EQ(meeting.bob.SetDeliverParams("r", 0, 1), 0);
     }
 
-    /// Pushes to ffmpeg while Ann is heard, until that has a second of pictures. Gives the seconds that it took.
-    double pushInto(const std::string& file) {
-        const int port = SilentServer().port;
-        const std::string url = urlOf(port);
-        support::Program ffmpeg("ffmpeg -nostdin -v fatal -listen 1 -analyzeduration 100M -fpsprobesize 0 -i " + url +
-                                " -c copy -flush_packets 1 " + file);
-        // It takes one connection only, so we can't try whether it listens.
-        const std::string listening = rtc::formatText("0100007F:%04X 00000000:0000 0A", port);
-        EXPECT_TRUE(
-            eventually([&] { return support::readFile("/proc/net/tcp").find(listening) != std::string::npos; }));
-
-        const rtc::Stopwatch watch;
-        EXPECT_EQ(meeting.bob.StartPush("r", url), 0);
-        EXPECT_EQ(meeting.bob.StartPush("r", url), -1);
-        EXPECT_TRUE(eventually([&] { return std::filesystem::exists(file); }));
+    /// Lets the push run while Ann is heard, until the server has a second of pictures. Then stops it.
+    void finishPush(RtmpServer& server) {
+        ASSERT_TRUE(server.getsData());
         EXPECT_TRUE(meeting.hearsAnn() && meeting.hearsAnn());
         const std::string countPictures =
-            "ffprobe -v quiet -select_streams v -show_packets " + file + " | grep pts= | wc -l";
+            "ffprobe -v quiet -select_streams v -show_packets " + server.file + " | grep pts= | wc -l";
         EXPECT_TRUE(eventually([&] { return std::stoi(outputOf(countPictures)) >= 24; }));
-        EXPECT_THAT(Vyx_GetActorStatistics("r", url), HasSubstr("Video Deliver Sending Stats:"));
+        EXPECT_THAT(Vyx_GetActorStatistics("r", urlOf(port)), HasSubstr("Video Deliver Sending Stats:"));
         meeting.bob.StopPush("r");
+        EXPECT_TRUE(server.ends());
+    }
+
+    /// `watch` was started before the connection was made, so the film can't be much longer.
+    void expectAnnsPush(const std::string& file, const rtc::Stopwatch& watch) {
         const double seconds = double(watch.elapsed()) / 1000;
-        EXPECT_TRUE(eventually([&] { return ffmpeg.exitCode().has_value(); }));
-        return seconds;
+        EXPECT_THAT(streamsOf(file), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,32000")));
+        EXPECT_THAT(std::stod(outputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + file)),
+                    AllOf(Ge(2), Le(seconds + 1)));
+        EXPECT_TRUE(showsAnn(file));
+        EXPECT_TRUE(support::contains(soundOf(file), meeting.speech));
+        EXPECT_THAT(meeting.errors(), IsEmpty());
     }
 
     static std::string streamsOf(const std::string& file) {
@@ -95,18 +115,30 @@ struct Publish : Test {
     support::PictureCounter picture{"ann"};
     /// A tile shows the middle square of a picture, so the stamp is moved there.
     support::FilteredCamera shifted{[](qivmme::I420Frame& frame) { frame.paste(qivmme::I420Frame(frame), 100, 0); }};
+    const int port = SilentServer().port;
 };
 
 TEST_F(Publish, APushArrivesWithPictureAndSound) {
-    const std::string file = meeting.folder / "push.flv";
-    const double seconds = pushInto(file);
-    EXPECT_THAT(streamsOf(file), AllOf(HasSubstr("h264,640,360"), HasSubstr("aac,32000")));
-    EXPECT_THAT(std::stod(outputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + file)),
-                AllOf(Ge(2), Le(seconds + 1)));
-    EXPECT_TRUE(showsAnn(file));
-    EXPECT_TRUE(support::contains(soundOf(file), meeting.speech));
-    EXPECT_THAT(meeting.errors(), IsEmpty());
+    RtmpServer server(port, meeting.folder / "push.flv");
+    const rtc::Stopwatch watch;
+    EXPECT_EQ(meeting.bob.StartPush("r", urlOf(port)), 0);
+    EXPECT_EQ(meeting.bob.StartPush("r", urlOf(port)), -1);
+    finishPush(server);
+    expectAnnsPush(server.file, watch);
     EXPECT_THAT(support::readFile(meeting.folder / "vyx_0.log"), Not(HasSubstr("streamkey")));
+}
+
+TEST_F(Publish, APushWhoseServerDiesBeginsAnewWithTheNext) {
+    std::optional<RtmpServer> first(std::in_place, port, meeting.folder / "first.flv");
+    meeting.bob.StartPush("r", urlOf(port));
+    ASSERT_TRUE(first->getsData());
+    RtmpServer second(port, meeting.folder / "second.flv");
+    const rtc::Stopwatch watch;
+    first.reset();
+    finishPush(second);
+    expectAnnsPush(second.file, watch);
+    EXPECT_THAT(outputOf("ffprobe -v error -select_streams v -show_entries packet=flags -of csv=p=0 " + second.file),
+                StartsWith("K"));
 }
 
 TEST_F(Publish, AServerThatDoesNotAnswerHoldsUpNothing) {
