@@ -68,8 +68,7 @@ void Capture::onFrame(const I420Frame& frame) {
 
 void Capture::onCodedUnit(rtc::ByteSpan unit, int width, int height, MdlVideoCaptureEncoder& description) {
     _pictures.deliver(unit, description);
-    constexpr uint64_t LastOfFrame = MdlVideoCaptureEncoder::LastOfRecord | MdlVideoCaptureEncoder::EndOfFrame;
-    if ((description.flags & LastOfFrame) == LastOfFrame)
+    if (description.endsPicture())
         count(width, height);
 }
 

@@ -22,6 +22,8 @@ struct MdlVideoCaptureEncoder {
 
     size_t length() const { return flags & 0xFFFF; }
     uint32_t infoWord() const { return flags >> 16 & 0xFFF; }
+    /// Whether it is the last unit of a picture's last layer.
+    bool endsPicture() const { return (flags & LastOfRecord) != 0 && (flags & EndOfFrame) != 0; }
 };
 
 /// Feeds the source `captureId`. Without `encoder`, `bytes` is one I420 picture, to be turned by the sum of the two

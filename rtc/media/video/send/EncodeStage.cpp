@@ -38,7 +38,7 @@ void EncodeStage::SetApplicationData(rtp::ApplicationItem item, uint8_t repeatCo
 
 std::optional<EncodeStage::Job> EncodeStage::plan(const Picture& picture, bool hasRtp) {
     const I420Frame& frame = picture.frame;
-    const auto timestamp = static_cast<uint32_t>(frame.captureTimeMs * (VideoClockRate / 1000));
+    const uint32_t timestamp = videoTimestamp(frame.captureTimeMs);
     Trace::add(TraceStream, TraceModule::Video, _channel, "%s: %u", "DeliverFrame0", timestamp);
     if (std::exchange(_lastCaptureMs, frame.captureTimeMs) == frame.captureTimeMs) {
         Trace::add(TraceWarning, TraceModule::Video, _channel, "%s drop duplicated frame: %u", "DeliverFrame0",

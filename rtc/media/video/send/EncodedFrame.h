@@ -7,6 +7,11 @@ namespace qivmme {
 
 constexpr int VideoClockRate = 90'000;
 
+/// The RTP time stamp of a picture that was captured at that time.
+constexpr uint32_t videoTimestamp(int64_t captureMs) {
+    return static_cast<uint32_t>(captureMs * (VideoClockRate / 1000));
+}
+
 /// One frame of one spatial layer.
 struct EncodedFrame {
     /// NAL units without start codes, none of them empty.
@@ -15,7 +20,7 @@ struct EncodedFrame {
     int64_t captureMs = 0;
 
     bool isKeyFrame() const { return layer.switchingPoint; }
-    uint32_t timestamp() const { return static_cast<uint32_t>(captureMs * (VideoClockRate / 1000)); }
+    uint32_t timestamp() const { return videoTimestamp(captureMs); }
     size_t size() const {
         size_t bytes = 0;
         for (const rtc::Bytes& unit : units)

@@ -6,7 +6,7 @@
 namespace qivmme {
 namespace {
 
-constexpr size_t MaxWaitingFrames = 128;
+constexpr size_t MaxWaitingCodedPictures = 64;
 constexpr int64_t FarBehindMs = 2000;
 constexpr int64_t CatchUpLogIntervalMs = 10'000;
 
@@ -31,7 +31,8 @@ void ViEEncoder::stop() {
         const std::lock_guard lock(_mutex);
         _running = false;
         _waitingPicture.reset();
-        _waitingFrames.clear();
+        _waitingCoded.clear();
+        _codedInput = {};
     }
     _changed.notify_one();
     _thread.join();
@@ -52,6 +53,7 @@ void ViEEncoder::ConnectSource(int id, bool main) {
     const std::lock_guard lock(_mutex);
     if (!_compositor.hasSources())
         restartSchedule();
+    _codedInput = {};
     _compositor.ConnectSource(id, main);
 }
 
@@ -85,31 +87,42 @@ void ViEEncoder::deliverCoded(rtc::ByteSpan unit, MdlVideoCaptureEncoder& descri
     const std::lock_guard lock(_mutex);
     if (!_running || !_stage.codec())
         return;
+    auto frames = _codedInput.add(unit, description, _stage.levels(), rtc::monotonicMs());
+    if (_codedInput.takeKeyFrameRequest())
+        _stage.requestKeyFrame();
     if (_stage.takeKeyFrameRequest())
         description.flags |= MdlVideoCaptureEncoder::KeyFrameWanted;
-    auto frame = _codedInput.add(unit, description, _stage.levels(), rtc::monotonicMs());
-    if (frame && _waitingFrames.size() >= MaxWaitingFrames) {
-        _stage.requestKeyFrame();
-    } else if (frame) {
-        _waitingFrames.push_back(std::move(*frame));
-        _changed.notify_one();
+    if (frames.empty())
+        return;
+    if (_waitingCoded.size() == MaxWaitingCodedPictures) {
+        // The pictures after a dropped one can't be decoded, so every layer begins anew.
+        _codedInput = {};
+        return;
     }
+    // A picture of the source before this one would be encoded into the midst of the new stream.
+    _waitingPicture.reset();
+    _waitingCoded.push_back(std::move(frames));
+    _changed.notify_one();
 }
 
 void ViEEncoder::ChannelEncodeProcess() {
     pthread_setname_np(pthread_self(), "EncodingThread");
     std::unique_lock lock(_mutex);
     while (_running) {
-        const auto frames = std::exchange(_waitingFrames, {});
+        const auto coded = std::exchange(_waitingCoded, {});
         auto picture = std::exchange(_waitingPicture, std::nullopt);
-        if (frames.empty() && !picture) {
+        if (coded.empty() && !picture) {
             if (isComposing())
                 picture = composeWhenDue(lock);
             else
                 _changed.wait(lock);
         }
         lock.unlock();
-        send(frames, 0);
+        for (const std::vector<EncodedFrame>& frames : coded)
+            send(frames, 0);
+        // The receivers now follow the source's stream, so our own must begin with a key frame again.
+        if (!coded.empty())
+            _layers = {};
         if (picture)
             DeliverFrame0(std::move(*picture));
         lock.lock();
@@ -152,7 +165,7 @@ void ViEEncoder::DeliverFrame0(Picture picture) {
     announce(job->encoding);
     if (result.failed) {
         Trace::add(TraceError, TraceModule::Video, _channel, "%s: Error encoding frame %u", "DeliverFrame0",
-                   static_cast<uint32_t>(frame.captureTimeMs * (VideoClockRate / 1000)));
+                   videoTimestamp(frame.captureTimeMs));
         _observers.encoder.call([](ViEEncoderObserver& observer) { observer.onEncodeError(); });
     }
 }

@@ -72,7 +72,8 @@ private:
     EncodeStage _stage;
     std::optional<Picture> _waitingPicture;
     CodedInput _codedInput;
-    std::vector<EncodedFrame> _waitingFrames;
+    /// For each picture of a coded source, its layers' frames.
+    std::vector<std::vector<EncodedFrame>> _waitingCoded;
     Compositor _compositor;
     int64_t _startTime = 0;
     int64_t _frameCount = 0;

@@ -1,5 +1,8 @@
 // Real sound and pictures through the room server.
+#include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/media/video/send/LayeredEncoder.h"
 #include "rtc/src/client/Vyx.h"
+#include "rtc/src/toolbox/ByteWriter.h"
 #include "tests/rtc/client/app/LiveMeeting.h"
 #include "tests/support/Eventually.h"
 
@@ -12,6 +15,28 @@ using support::LiveMeeting;
 using support::PictureCounter;
 using testing::HasSubstr;
 using testing::IsEmpty;
+
+/// A second of Ann at 15 frames a second, in three layers that are wider than the camera's: 192, 384 and 768.
+void writeSvcFile(const std::string& path) {
+    const qivmme::LayerPlan layers{{192, 108, 15, 60'000}, {384, 216, 15, 120'000}, {768, 432, 15, 240'000}};
+    const qivmme::Portrait portrait("ann", 768, 432);
+    qivmme::LayeredEncoder encoder;
+    rtc::Bytes file;
+    rtc::ByteWriter out(file);
+    out.u16(768).u16(432).u8(15);
+    for (int index = 0; index < 16; ++index) {
+        qivmme::I420Frame picture = portrait.frameAt(index / 15.0);
+        picture.captureTimeMs = index * 1000 / 15;
+        const std::vector<qivmme::EncodedFrame> frames = encoder.encode(picture, {layers, 4}, false).frames;
+        for (const qivmme::EncodedFrame& frame : frames) {
+            const uint32_t endOfFrame = &frame == &frames.back() ? 0x8000 : 0;
+            out.u8(uint8_t(frame.units.size())).u16(uint16_t(endOfFrame | frame.layer.word()));
+            for (const rtc::Bytes& unit : frame.units)
+                out.u16(uint16_t(unit.size())).bytes(unit);
+        }
+    }
+    support::writeFile(path, rtc::asText(file));
+}
 
 TEST(LiveMedia, SpeechAndPictureArriveAndASmallerLayerIsASmallerPicture) {
     LiveMeeting meeting;
@@ -66,6 +91,28 @@ TEST(LiveMedia, ASharedScreenIsRenderedUnderTheRoomsId) {
     meeting.request([&] { meeting.ann->SetRoom("r", "VyxRoomScreen:ann"); });
     Vyx_SubscribeVideo("r", "r", 1, 2);
     EXPECT_TRUE(screen.sees(3, 640));
+    EXPECT_THAT(meeting.errors(), IsEmpty());
+}
+
+TEST(LiveMedia, AnSvcFileTakesTheCamerasPlaceInEveryLayerAndLoops) {
+    LiveMeeting meeting;
+    PictureCounter picture("ann");
+    const std::string file = meeting.folder / "film.svc";
+    writeSvcFile(file);
+    meeting.begin();
+    Vyx_SubscribeVideo("r", "ann", 2, 6);
+    ASSERT_TRUE(picture.sees(1));
+
+    ASSERT_EQ(Vyx_OpenFileAsCamera(file), 0);
+    meeting.ann->SetVideoCapture("r", file);
+    for (const int layer : {2, 0, 1}) {
+        Vyx_SubscribeVideo("r", "ann", layer, 6);
+        EXPECT_TRUE(picture.sees(layer == 1 ? 20 : 3, 192 << layer, 192 << layer)) << layer;
+    }
+
+    meeting.ann->SetVideoCapture("r", std::string(MdlVideoFrontCamera));
+    Vyx_CloseFile(file);
+    EXPECT_TRUE(picture.sees(3, 320, 320));
     EXPECT_THAT(meeting.errors(), IsEmpty());
 }
 

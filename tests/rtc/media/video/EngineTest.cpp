@@ -3,7 +3,6 @@
 #include "rtc/media/video/h264/Decoder.h"
 #include "rtc/media/video/h264/NalUnit.h"
 #include "rtc/media/video/picture/PictureFile.h"
-#include "rtc/media/video/send/LayeredEncoder.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/video/OnEngine.h"
 #include "tests/support/TempDir.h"
@@ -179,36 +178,6 @@ TEST_F(EngineTest, ThePushComposesAViewedAndACapturedChannelIntoBareUnits) {
     EXPECT_EQ(composed().width(), 848);
     engine->base().DeleteChannel(own.channel);
     EXPECT_TRUE(eventually([&] { return !shows(composed(), "Bob") && shows(composed(), "Ann"); }));
-}
-
-TEST_F(EngineTest, CodedUnitsPassWithoutEncoding) {
-    Station viewer(*engine, "viewer", roomCodec(2));
-    Station sender(*engine, "sender", roomCodec(2));
-    sender.sendTo(viewer);
-    engine->codec().SetEncoderSendLevel(sender.channel, true, 0x0F0000);
-
-    LayeredEncoder encoder;
-    MdlVideoCaptureEncoder description;
-    ASSERT_TRUE(eventually([&] { return viewer.shownCount() >= 3; },
-                           [&] {
-                               I420Frame picture = next(ann);
-                               picture.captureTimeMs = rtc::monotonicMs();
-                               const bool keyFrame = description.flags & MdlVideoCaptureEncoder::KeyFrameWanted;
-                               description.flags = 0;
-                               for (const EncodedFrame& frame :
-                                    encoder.encode(picture, {configuredLayers(roomCodec(2)), 4}, keyFrame).frames) {
-                                   for (const rtc::Bytes& unit : frame.units) {
-                                       description.flags &= MdlVideoCaptureEncoder::KeyFrameWanted;
-                                       description.flags |=
-                                           unit.size() | frame.layer.word() << 16 |
-                                           (&unit == &frame.units.back() ? MdlVideoCaptureEncoder::LastOfRecord : 0) |
-                                           (frame.layer.spatialLayer == 1 ? MdlVideoCaptureEncoder::EndOfFrame : 0);
-                                       Mdl_VideoCaptureInput("sender", 0, 0, 0, 320, 180, unit, &description);
-                                   }
-                               }
-                           }));
-    EXPECT_EQ(viewer.shown().width(), 320);
-    EXPECT_TRUE(shows(viewer.shown(), "Ann"));
 }
 
 TEST_F(EngineTest, ADumpPlaysBackAndASnapshotShowsIt) {
