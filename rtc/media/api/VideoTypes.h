@@ -15,7 +15,6 @@ enum ViEError : int {
     ViEInvalidArgument = 12003,
     ViENoVoiceEngine = 12004,
     ViEAlreadySending = 12006,
-    ViENotSending = 12007,
     ViEAlreadyReceiving = 12009,
     ViEInvalidCodec = 12101,
     ViEInvalidRenderId = 12200,
@@ -95,6 +94,7 @@ struct VideoCodec {
     int maxFrameRate = 0;
     H264Settings h264{};
     SvcSettings svc{};
+    /// The engine only keeps it.
     bool recordingFlag = false;
 
     bool operator==(const VideoCodec&) const = default;

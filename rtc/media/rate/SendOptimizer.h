@@ -86,7 +86,6 @@ public:
     uint32_t SentBitrate();
     uint32_t targetKbps() const { return _run.targetKbps; }
     const RequiredBitrates& requiredBitrates() const { return _run.required; }
-    int averageQp() const { return _run.avgQp; }
     uint32_t keyFrameCount() const { return _run.keyFrameCount; }
     uint32_t deltaFrameCount() const { return _run.deltaFrameCount; }
 

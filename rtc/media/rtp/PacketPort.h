@@ -23,7 +23,6 @@ public:
     void setTransport(Transport* transport) { _transport.set(transport); }
     void setEncryption(Encryption* encryption) { _encryption.set(encryption); }
     bool hasTransport() const { return _transport.isSet(); }
-    bool hasEncryption() const { return _encryption.isSet(); }
 
     /// Replaces the own sockets; see UdpSockets::open. Refused while there is a transport.
     bool bind(const std::string& ip, uint16_t rtpPort, uint16_t rtcpPort);

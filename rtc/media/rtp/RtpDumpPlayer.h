@@ -10,8 +10,6 @@ public:
     RtpDumpPlayer(RtpDumpReader reader, int64_t nowMs)
         : _reader(std::move(reader)), _next(_reader.next()), _startMs(nowMs - (_next ? _next->offsetMs : 0)) {}
 
-    bool atEnd() const { return !_next; }
-
     /// The next packet, if it is due.
     std::optional<rtc::Bytes> poll(int64_t nowMs) {
         if (!_next || nowMs - _startMs < _next->offsetMs)

@@ -8,6 +8,10 @@ constexpr size_t FixedHeaderLength = 12;
 /// No packet that we send or accept is longer.
 constexpr size_t MaxPacketLength = 1500;
 
+constexpr bool isPayloadType(int type) {
+    return type >= 0 && type <= 127;
+}
+
 /// Tells RTCP from RTP where both share a port or a transport (RFC 5761).
 bool isRtcp(rtc::ByteSpan packet);
 

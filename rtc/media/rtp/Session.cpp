@@ -137,7 +137,6 @@ std::optional<Feedback> Session::receiveRtcp(rtc::ByteSpan datagram, int64_t now
         _pending.tmmbn = RateLimit{compound->ssrc, limit->bps};
     }
     feedback.apps = std::move(compound->apps);
-    feedback.bye = compound->bye;
     return feedback;
 }
 

@@ -16,7 +16,6 @@ struct Feedback {
     bool pictureLoss = false;
     bool fullIntraRequest = false;
     std::vector<RtcpApp> apps;
-    bool bye = false;
 };
 
 /// Ties the peer's RTP time stamps to its wall clock, for lip sync.
@@ -59,8 +58,6 @@ public:
     bool sendTmmbr(uint32_t bps);
     /// False too for a subtype above 31, and for data that is not whole words or is longer than 1000 bytes.
     bool sendApp(RtcpApp app);
-    /// Only once packets have been sent.
-    void sendBye() { _pending.bye = _rtcpOn && _sender.sent().counters().packets > 0; }
 
     /// The datagram that is due: a regular report, or one that carries feedback.
     std::optional<rtc::Bytes> pollRtcp(int64_t nowMs);

@@ -1,6 +1,7 @@
 #include "rtc/media/audio/channel/PayloadTypes.h"
 
 #include "rtc/media/audio/codecs/Dtmf.h"
+#include "rtc/media/rtp/RtpPacket.h"
 
 namespace qivmme::audio {
 
@@ -11,7 +12,7 @@ PayloadTypes::PayloadTypes() {
 
 bool PayloadTypes::add(const AudioCodec& codec) {
     const std::optional<CodecKind> kind = kindOf(codec);
-    if (!kind || codec.payloadType < 0 || codec.payloadType > 127)
+    if (!kind || !rtp::isPayloadType(codec.payloadType))
         return false;
     // These two have a type for each rate.
     const bool byRate = kind == CodecKind::L16 || kind == CodecKind::ComfortNoise;

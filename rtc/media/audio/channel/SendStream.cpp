@@ -2,6 +2,7 @@
 
 #include "rtc/media/audio/codecs/ComfortNoise.h"
 #include "rtc/media/rtp/Red.h"
+#include "rtc/media/rtp/RtpPacket.h"
 #include "rtc/src/toolbox/SecureRandom.h"
 
 #include <algorithm>
@@ -26,7 +27,7 @@ SendStream::SendStream() : _timestamp(rtc::secureRandom<uint32_t>()) {
 
 bool SendStream::setCodec(const AudioCodec& codec) {
     const bool bareFrames = !codec.format.empty();
-    if (codec.payloadType < 0 || codec.payloadType > 127 ||
+    if (!rtp::isPayloadType(codec.payloadType) ||
         (bareFrames && (codec.format != "adts" || kindOf(codec) != CodecKind::Aac)))
         return false;
     if (codec != _codec) {

@@ -39,7 +39,7 @@ public:
     int SetVADStatus(int id, bool on) override { return set(id, &SendStream::Settings::leavesPausesOut, on); }
 
     int SetSendCNPayloadType(int id, int payloadType, int frequency) override {
-        if (!isPayloadType(payloadType) || (frequency != 16000 && frequency != 32000))
+        if (!rtp::isPayloadType(payloadType) || (frequency != 16000 && frequency != 32000))
             return _engine.answer(InvalidArgument);
         return set(id,
                    frequency == 16000 ? &SendStream::Settings::noiseType16kHz : &SendStream::Settings::noiseType32kHz,

@@ -11,7 +11,7 @@ public:
     explicit DtmfFront(Engine& engine) : _engine(engine) {}
 
     int SetSendTelephoneEventPayloadType(int id, uint8_t payloadType) override {
-        if (!isPayloadType(payloadType))
+        if (!rtp::isPayloadType(payloadType))
             return _engine.answer(InvalidArgument);
         return _engine.withChannel(
             id, [&](VoiceChannel& channel) { channel.sendStream().dtmf().setPayloadType(payloadType); });

@@ -25,8 +25,4 @@ constexpr bool isVolumeScale(float scale) {
     return scale >= 0 && scale <= 10;
 }
 
-constexpr bool isPayloadType(int type) {
-    return type >= 0 && type <= 127;
-}
-
 } // namespace qivmme::audio

@@ -60,7 +60,7 @@ public:
 
     int SetFECStatus(int id, FecMode mode, int redPayloadType) override {
         if (mode < FecMode::Off || mode > FecMode::WithoutVideo ||
-            (redPayloadType != -1 && !isPayloadType(redPayloadType)))
+            (redPayloadType != -1 && !rtp::isPayloadType(redPayloadType)))
             return _engine.answer(InvalidArgument);
         return _engine.withChannel(id, [&](VoiceChannel& channel) {
             SendStream::Settings& settings = channel.sendStream().settings();
@@ -82,7 +82,7 @@ public:
     }
 
     int SetRTPKeepaliveStatus(int id, bool on, int payloadType, int seconds) override {
-        if (on && (!isPayloadType(payloadType) || seconds < 1 || seconds > 3600))
+        if (on && (!rtp::isPayloadType(payloadType) || seconds < 1 || seconds > 3600))
             return _engine.answer(InvalidArgument);
         const VoiceChannel::KeepAlive keepAlive{static_cast<uint8_t>(payloadType), seconds};
         return _engine.withChannel(

@@ -9,8 +9,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// A stream that stands for so long is replaced by silence, so that the engine goes on; after the second time it is
-/// lost.
+/// A stream without callbacks is first replaced by silence, so that the engine goes on, and later given up.
 constexpr auto StalledAfter = 250ms;
 constexpr auto LostAfter = 3s;
 constexpr auto WatchInterval = 200ms;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/media/devices/video/MdlVideo.h"
+#include "rtc/media/api/VideoTypes.h"
 #include "rtc/src/toolbox/Guard.h"
 
 #include <map>
@@ -9,8 +9,9 @@
 
 namespace qivmme {
 
+/// Whether it can be a source's name or a render id.
 inline bool isVideoName(std::string_view name) {
-    return !name.empty() && name.size() <= MdlVideoMaxNameLength;
+    return !name.empty() && name.size() <= MaxVideoNameLength;
 }
 
 /// Who listens to which name. Each listener has a lock of its own that is held around its calls and nothing else: so

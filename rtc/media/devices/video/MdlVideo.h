@@ -19,9 +19,6 @@
 inline constexpr std::string_view MdlVideoFrontCamera = "camera:front";
 inline constexpr std::string_view MdlVideoBackCamera = "camera:back";
 
-/// The longest source name or render id, in bytes. Longer ones and empty ones are refused.
-inline constexpr size_t MdlVideoMaxNameLength = 511;
-
 struct MdlVideoFormat {
     int width = 0;
     int height = 0;

@@ -1,3 +1,5 @@
+#include "rtc/media/devices/video/MdlVideo.h"
+
 #include "rtc/media/devices/video/Listeners.h"
 #include "rtc/media/devices/video/VideoSources.h"
 #include "rtc/src/toolbox/Immortal.h"

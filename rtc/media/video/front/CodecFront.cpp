@@ -46,7 +46,7 @@ public:
     int SetReceiveCodec(int id, const VideoCodec& codec) override {
         return _state.onChannel(id, [&](Channel& channel) {
             const bool listed = std::ranges::find(Codecs, codec.type, &ListedCodec::type) != Codecs.end();
-            if (!listed || codec.type == VideoCodecType::I420 || !isPayloadType(codec.payloadType))
+            if (!listed || codec.type == VideoCodecType::I420 || !rtp::isPayloadType(codec.payloadType))
                 return ViEInvalidCodec;
             channel.link().rtp()->receiver.setPayloadType(static_cast<uint8_t>(codec.payloadType), codec.type);
             return ViENoError;

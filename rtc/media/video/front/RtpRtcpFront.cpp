@@ -54,7 +54,7 @@ public:
     }
 
     int SetRTXStatus(int id, bool on, int payloadType) override {
-        if (on && !isPayloadType(payloadType))
+        if (on && !rtp::isPayloadType(payloadType))
             return _state.result(ViEInvalidArgument);
         return onSession(id, [&](rtp::Session& session) {
             session.setRtx(on ? std::optional(static_cast<uint8_t>(payloadType)) : std::nullopt);
@@ -144,7 +144,7 @@ public:
     int DeregisterRTCPObserver(int id) override { return _state.setObserver(id, &ChannelObservers::rtcp); }
 
     int SetRTPKeepAliveStatus(int id, bool on, int payloadType, int seconds) override {
-        if (on && (!isPayloadType(payloadType) || seconds < 1))
+        if (on && (!rtp::isPayloadType(payloadType) || seconds < 1))
             return _state.result(ViEInvalidArgument);
         const ViEReceiver::KeepAlive keepAlive{static_cast<uint8_t>(payloadType), int64_t{seconds} * 1000};
         return onSettings(id, [&](ViEReceiver::Settings& settings) {
@@ -174,7 +174,7 @@ private:
     }
 
     int protect(int id, bool on, const LossProtection::Methods& methods, int redType, int fecType) {
-        if (on && methods.fec && (!isPayloadType(redType) || !isPayloadType(fecType) || redType == fecType))
+        if (on && methods.fec && (!rtp::isPayloadType(redType) || !rtp::isPayloadType(fecType) || redType == fecType))
             return _state.result(ViEInvalidArgument);
         const FrameSender::FecTypes types{static_cast<uint8_t>(redType), static_cast<uint8_t>(fecType)};
         return _state.onChannel(id, [&](Channel& channel) {

@@ -1,5 +1,7 @@
 #include "rtc/media/video/send/LayerPlan.h"
 
+#include "rtc/media/rtp/RtpPacket.h"
+
 #include <algorithm>
 #include <cmath>
 #include <span>
@@ -44,7 +46,7 @@ void resize(LayerPlan& layers, int width, int height) {
 
 bool isValidSendCodec(const VideoCodec& codec) {
     const bool layered = codec.type == VideoCodecType::H264Svc;
-    if ((!layered && codec.type != VideoCodecType::H264) || codec.payloadType < 0 || codec.payloadType > 127 ||
+    if ((!layered && codec.type != VideoCodecType::H264) || !rtp::isPayloadType(codec.payloadType) ||
         codec.maxFrameRate < 1 || codec.startBitrate == 0 || codec.startBitrate > MaxKbps)
         return false;
     if (layered && (codec.svc.spatialLayers > int{MaxSpatialLayers} || codec.svc.temporalLayers > MaxTemporalLayers))
