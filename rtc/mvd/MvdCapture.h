@@ -24,7 +24,7 @@ int Mvd_FilePlayAsCamera(std::string_view path, uint32_t voiceStream, bool circu
 int Mvd_FilePlayStop(std::string_view path);
 
 /// Records what the stream sends. `type`: 11 and 13 are I420 in AVI, 14 is H.264 in AVI, 15 is H.264 and AAC in MP4.
-/// `audioSource` is the engine's kind of source, 0 to 3, where 0 is none. A recording that runs counts as started.
+/// `audioSource`: 0 is none, 1 the microphone, 3 the playout, and 2 both. A recording that runs counts as started.
 int Mvd_FileRecSendStart(MVD_STREAM_ID id, std::string_view path, uint32_t type, uint32_t width, uint32_t height,
                          uint32_t audioSource);
 int Mvd_FileRecSendStop(MVD_STREAM_ID id);

@@ -6,7 +6,8 @@
 namespace qivmme {
 
 enum class VideoFileFormat { Avi = 3, Mp4 = 10 };
-enum class RecordedAudio { None = 0, Microphone = 1, Playout = 2, Call = 3 };
+/// `Call` is the microphone and the playout, mixed.
+enum class RecordedAudio { None = 0, Microphone = 1, Call = 2, Playout = 3 };
 enum class PictureFileType { Jpeg = 0, Bmp = 1, I420 = 2 };
 
 struct RecordingSettings {
@@ -24,7 +25,8 @@ struct VideoFileInfo {
     int64_t frames = 0;
 };
 
-/// Films that are played and recorded, RTP dumps that are played, and still pictures.
+/// Films that are played and recorded, RTP dumps that are played, and still pictures. The id of a played file serves
+/// as a `captureId` too.
 class ViEFile {
 public:
     virtual ~ViEFile() = default;

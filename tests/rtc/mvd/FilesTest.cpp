@@ -9,6 +9,7 @@
 #include "tests/support/Program.h"
 #include "tests/support/sound/Sound.h"
 
+#include <atomic>
 #include <fstream>
 
 namespace mvd {
@@ -69,6 +70,16 @@ protected:
                     times.insert(stamp.timeMs);
         EXPECT_EQ(std::stoul(probe("-select_streams v " + name, "nb_read_frames")), raw.size() / size);
         return times.size();
+    }
+
+    /// The largest share that the tone of 700 Hz has in any tenth of a second of a recording.
+    double bestShareOfTone(const std::string& name) {
+        shell("ffmpeg -v error -y -i " + name + " sound.wav");
+        const Sound recorded = support::readWav(runtime.folder / "sound.wav");
+        double best = 0;
+        for (size_t at = 0; at + 1600 <= recorded.size(); at += 1600)
+            best = std::max(best, support::shareAt(std::span(recorded).subspan(at, 1600), 700));
+        return best;
     }
 
     int onFiles(const std::function<int(MediaFiles&)>& operation) {
@@ -139,18 +150,52 @@ TEST_F(Files, AFilmsSoundGoesIntoTheSentAudioAndFromThePlayoutIntoARecording) {
     ASSERT_TRUE(hearsTone());
 
     for (int again = 0; again < 2; ++again)
-        ASSERT_OK(Mvd_FileRecSendStart(sender, runtime.folder / "both.mp4", 15, 320, 180, 2));
+        ASSERT_OK(Mvd_FileRecSendStart(sender, runtime.folder / "both.mp4", 15, 320, 180, 3));
     ASSERT_TRUE(hearsTone() && hearsTone() && hearsTone() && sees("Fay", 10));
     ASSERT_OK(Mvd_FileRecSendStop(sender));
     EXPECT_EQ(probe("both.mp4", "codec_name"), "h264\naac\n");
     EXPECT_GE(picturesIn("both.mp4", "Fay", 320, 180), 4u);
+    EXPECT_GT(bestShareOfTone("both.mp4"), 0.8);
+}
 
-    shell("ffmpeg -v error -i both.mp4 both.wav");
-    const Sound recorded = support::readWav(runtime.folder / "both.wav");
-    double bestShare = 0;
-    for (size_t at = 0; at + 1600 <= recorded.size(); at += 1600)
-        bestShare = std::max(bestShare, support::shareAt(std::span(recorded).subspan(at, 1600), 700));
-    EXPECT_GT(bestShare, 0.8);
+TEST_F(Files, ARoomsRecordingHoldsItsOwnMicrophoneToo) {
+    const Sound tone = support::tone(700, 0.01);
+    std::atomic<int> blocks = 0;
+    const qivmme::TestSound devices(
+        [&](std::span<int16_t> block) {
+            std::ranges::copy(tone, block.begin());
+            ++blocks;
+        },
+        {});
+    ASSERT_OK(Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, false, false));
+    ASSERT_OK(Mvc_DspSetAecEnable(false) | Mvc_DspSetAnrEnable(false));
+    startPair();
+    ASSERT_OK(Mvd_FileRecSendStart(sender, runtime.folder / "room.mp4", 15, 320, 180, 2));
+    blocks = 0;
+    ASSERT_TRUE(runtime.runUntil([&] { return blocks > 50; }));
+    ASSERT_OK(Mvd_FileRecSendStop(sender));
+    EXPECT_GT(bestShareOfTone("room.mp4"), 0.8);
+}
+
+TEST_F(Files, AFilmThatIsTheCameraIsRecordedAndPhotographedLikeOne) {
+    const std::string film = makeFilm("a.mp4", "-c:v libx264");
+    ASSERT_OK(Mvd_FilePlayAsCamera(film, 0, true) | Mvd_CaptureAttach(sender, film));
+    startPair();
+    const auto onStreamFiles = [&](const std::function<int(StreamFiles&)>& operation) {
+        return callStream(sender, [&](MvdStream& stream) { return operation(stream.files()); }).result();
+    };
+    ASSERT_OK(onStreamFiles([&](StreamFiles& files) {
+        return files.FileRecCaptStart({runtime.folder / "copy.avi", 11, 320, 180, 0});
+    }));
+    ASSERT_TRUE(sees("Fay", 10));
+    ASSERT_OK(onStreamFiles([&](StreamFiles& files) {
+        return files.FileSnapshotCapture(runtime.folder / "still.jpg", qivmme::PictureFileType::Jpeg);
+    }));
+    ASSERT_OK(Mvd_FilePlayStop(film));
+
+    EXPECT_FALSE(fs::exists(runtime.folder / "copy.avi.index")) << "the recording ends with its film";
+    EXPECT_GE(picturesIn("copy.avi", "Fay", 320, 180), 3u);
+    EXPECT_EQ(picturesIn("still.jpg", "Fay", 320, 180), 1u);
 }
 
 TEST_F(Files, EveryKindOfRecordingHoldsThePictures) {
@@ -165,7 +210,7 @@ TEST_F(Files, EveryKindOfRecordingHoldsThePictures) {
     };
     const Case cases[] = {
         {"sent.mp4", sender, &StreamFiles::FileRecSendStart, 15, 0, "h264,320,240\n"},
-        {"received.avi", receiver, &StreamFiles::FileRecRecvStart, 14, 3, "h264,320,240\npcm_s16le\n"},
+        {"received.avi", receiver, &StreamFiles::FileRecRecvStart, 14, 2, "h264,320,240\npcm_s16le\n"},
         {"captured.avi", sender, &StreamFiles::FileRecCaptStart, 11, 0, "rawvideo,320,240\n"},
     };
     startPair();
@@ -191,7 +236,7 @@ TEST_F(Files, ARecordingThatWasNeverClosedCanBeReadAndRepaired) {
     const std::string lost = runtime.folder / "lost";
     for (const auto& [name, type] : {std::pair<std::string, uint32_t>{"a.mp4", 15}, {"a.avi", 14}}) {
         const std::string path = runtime.folder / name;
-        ASSERT_OK(Mvd_FileRecSendStart(sender, path, type, 320, 180, 3));
+        ASSERT_OK(Mvd_FileRecSendStart(sender, path, type, 320, 180, 2));
         MediaFiles::FilmInfo info;
         const auto describe = [&](MediaFiles& files) { return files.FileGetCodecInfo(path, info); };
         ASSERT_TRUE(runtime.runUntil([&] { return sees("Ann", 5) && onFiles(describe) == 0 && info.frames >= 15; }));

@@ -31,8 +31,15 @@ Renderer* EngineState::renderer(int id) {
         return &found->renderer();
     if (const auto found = captures.find(id); found != captures.end())
         return &found->second->renderer();
-    const auto found = fileRenderers.find(id);
-    return found == fileRenderers.end() ? nullptr : found->second;
+    const auto found = playedFiles.find(id);
+    return found == playedFiles.end() ? nullptr : &found->second.renderer;
+}
+
+PictureSource* EngineState::source(int id) {
+    if (const auto found = captures.find(id); found != captures.end())
+        return &found->second->pictures();
+    const auto found = playedFiles.find(id);
+    return found == playedFiles.end() ? nullptr : &found->second.pictures;
 }
 
 } // namespace qivmme

@@ -12,6 +12,11 @@ namespace qivmme {
 /// in at a time. No thread of the engine takes that lock, so a call may wait for them while it holds it.
 class EngineState {
 public:
+    struct PlayedFile {
+        PictureSource& pictures;
+        Renderer& renderer;
+    };
+
     /// Runs `body` as one call of an interface. It gives a ViEError, or nothing when it can't fail.
     template <class Body>
     int call(Body&& body) {
@@ -37,6 +42,15 @@ public:
         });
     }
 
+    /// The same with `body(PictureSource&)`, for a capture or a played file.
+    template <class Body>
+    int onSource(int id, Body&& body) {
+        return call([&] {
+            PictureSource* const found = source(id);
+            return found ? errorOf(body, *found) : ViEInvalidCaptureId;
+        });
+    }
+
     /// A call that registers one of a channel's observers, or without one deregisters it.
     template <class Observer>
     int setObserver(int id, CallbackSlot<Observer> ChannelObservers::*slot, Observer* observer = nullptr) {
@@ -59,12 +73,14 @@ public:
     CallbackSlot<VoiceEngine> voiceEngine;
     std::map<int, std::shared_ptr<Capture>> captures;
     Guarded<std::map<int, std::shared_ptr<Channel>>> channels;
-    /// Whoever plays a file enters its renderer here for as long as it plays.
-    std::map<int, Renderer*> fileRenderers;
+    /// Whoever plays a file enters it here for as long as it plays.
+    std::map<int, PlayedFile> playedFiles;
     /// Told of each channel and capture that is about to end.
     std::function<void(int id)> onEnding;
 
 private:
+    PictureSource* source(int id);
+
     template <class Body, class... Arguments>
     static ViEError errorOf(Body& body, Arguments&... arguments) {
         if constexpr (std::is_void_v<decltype(body(arguments...))>) {
@@ -83,10 +99,6 @@ private:
 /// For a call's body.
 constexpr ViEError unless(bool succeeded, ViEError error) {
     return succeeded ? ViENoError : error;
-}
-
-constexpr bool isPayloadType(int type) {
-    return type >= 0 && type <= 127;
 }
 
 } // namespace qivmme

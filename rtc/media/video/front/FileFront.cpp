@@ -46,8 +46,10 @@ public:
 
     int StopPlayFile(int id) override {
         return _state.call([&] {
-            if (_state.fileRenderers.erase(id) > 0)
-                _state.disconnectInput(id);
+            if (_state.playedFiles.erase(id) == 0)
+                return;
+            _recorders.erase({id, Capturing});
+            _state.disconnectInput(id);
             _films.erase(id);
         });
     }
@@ -122,9 +124,7 @@ public:
     }
 
     int StartRecordCapturingVideo(int id, const RecordingSettings& settings) override {
-        return _state.onCapture(id, [&](Capture& capture) {
-            return record({id, Capturing}, capture.pictures(), settings);
-        });
+        return _state.onSource(id, [&](PictureSource& source) { return record({id, Capturing}, source, settings); });
     }
 
     int StopRecordOutgoingVideo(int id) override { return stopRecording({id, Outgoing}); }
@@ -166,8 +166,7 @@ public:
     }
 
     int GetCaptureDeviceSnapshot(int id, const std::string& path, PictureFileType type) override {
-        return _state.onCapture(id,
-                                [&](Capture& capture) { return writeStill(capture.pictures().last(), path, type); });
+        return _state.onSource(id, [&](PictureSource& source) { return writeStill(source.last(), path, type); });
     }
 
     int ConvertImage(const std::string& source, PictureFileType sourceType, const std::string& target,
@@ -187,7 +186,7 @@ private:
     };
 
     enum Recorded { Outgoing, Incoming, Capturing };
-    /// With the id of the channel or capture.
+    /// With the id of the channel, capture or played file.
     using RecordingKey = std::pair<int, Recorded>;
 
     ViEError play(const std::string& path, int& fileId, FilmPlayer::Options options) {
@@ -202,7 +201,8 @@ private:
         if (!player)
             return ViEInvalidFile;
         fileId = _lastFileId;
-        _state.fileRenderers[fileId] = &_films.try_emplace(fileId, fileId, std::move(player)).first->second.renderer;
+        Film& film = _films.try_emplace(fileId, fileId, std::move(player)).first->second;
+        _state.playedFiles.emplace(fileId, EngineState::PlayedFile{film.player->pictures(), film.renderer});
         return ViENoError;
     }
 
@@ -213,11 +213,12 @@ private:
         });
     }
 
-    int onFilm(int id, bool argumentsAreSound, const std::function<void(FilmPlayer&)>& body) {
+    /// For a call that can fail only by its arguments.
+    int onFilm(int id, bool argumentsAreValid, const std::function<void(FilmPlayer&)>& body) {
         return onFilm(id, [&](Film& film) {
-            if (argumentsAreSound)
+            if (argumentsAreValid)
                 body(*film.player);
-            return unless(argumentsAreSound, ViEInvalidArgument);
+            return unless(argumentsAreValid, ViEInvalidArgument);
         });
     }
 

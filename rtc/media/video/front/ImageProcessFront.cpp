@@ -23,7 +23,7 @@ public:
 
 private:
     int capturing(int id, ViEEffectFilter* filter) {
-        return _state.onCapture(id, [&](Capture& capture) { capture.pictures().recordFilter.set(filter); });
+        return _state.onSource(id, [&](PictureSource& source) { source.recordFilter.set(filter); });
     }
 
     int incoming(int id, ViEEffectFilter* filter) {
