@@ -23,7 +23,10 @@ class HeadTitleDetailButtonCell : public PersonRowCell {
 class FollowListVC : public PagedListVC<User> {
 public:
     FollowListVC()
-        : PagedListVC({.cellNib = "HeadTitleDetailButtonCell", .title = "关注Tavren", .hasSeparators = true}) {
+        : PagedListVC({.cellNib = "HeadTitleDetailButtonCell",
+                       .title = "关注Tavren",
+                       .hasSeparators = true,
+                       .isPersonal = true}) {
         onRowTap([this](const Ref<User>& user) { open(*this, route::UserPage{user->personId()}); });
         fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [this](const Ref<User>& user) {
             User::followUserWithId(user->personId(), false)
@@ -40,7 +43,9 @@ private:
 /// The people who follow the user.
 class FanListVC : public PagedListVC<User> {
 public:
-    FanListVC() : PagedListVC({.cellNib = "HeadTitleDetailCell", .title = "我的粉丝", .hasSeparators = true}) {
+    FanListVC()
+        : PagedListVC(
+              {.cellNib = "HeadTitleDetailCell", .title = "我的粉丝", .hasSeparators = true, .isPersonal = true}) {
         onRowTap([this](const Ref<User>& user) { open(*this, route::UserPage{user->personId()}); });
     }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "app/base/Model.h"
+#include "app/data/ModelCenter.h"
+#include "app/data/User.h"
 #include "app/shell/bases/MutableTableViewController.h"
 #include "app/ui/Screen.h"
 
@@ -21,6 +22,8 @@ public:
         /// Cards have gaps of their own between them.
         bool hasSeparators = false;
         double headerHeight = 0;
+        /// The rows are the logged-in user's own, so they go with the login and load anew with the next one.
+        bool isPersonal = false;
     };
 
 protected:
@@ -41,6 +44,8 @@ protected:
         Base::viewDidLoad();
         this->tableView->setEstimatedRowHeight(_look.estimatedRowHeight);
         this->tableView->setSeparatorColor(_look.hasSeparators ? theme::Separator : theme::Clear);
+        if (_look.isPersonal)
+            followLogin();
     }
 
     typename Base::PageCommand createCommand() override {
@@ -66,6 +71,16 @@ protected:
     QImage imageForEmpty() override { return this->tableView->tableHeaderView() ? QImage() : imageNamed("item_empty"); }
 
 private:
+    // An expired login leaves the screens standing, and somebody else may sign in over them.
+    void followLogin() {
+        const auto userIds = ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1);
+        userIds.subscribe(this->bag(), [this](const QString& userId) {
+            this->setDataSource(this->createDataSource());
+            if (!userId.isEmpty())
+                this->reload();
+        });
+    }
+
     Look _look;
     std::optional<Handler<Ref<Item>>> _rowTap;
 };

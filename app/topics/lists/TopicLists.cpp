@@ -9,7 +9,9 @@ namespace {
 /// The logged-in host's own topics, drafts among them.
 class MyTopicListVC : public PagedListVC<Topic> {
 public:
-    MyTopicListVC() : PagedListVC({.cellNib = "TopicCell", .title = "我的话题", .emptyText = "还没有发布话题"}) {}
+    MyTopicListVC()
+        : PagedListVC(
+              {.cellNib = "TopicCell", .title = "我的话题", .emptyText = "还没有发布话题", .isPersonal = true}) {}
 
 private:
     Signal<Refs<Topic>> loadPage(int number) override { return Topic::topicListWithPageNum(number); }

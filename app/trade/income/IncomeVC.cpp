@@ -38,18 +38,32 @@ public:
                        .title = "我的收入",
                        .emptyText = "还没有收入记录",
                        .estimatedRowHeight = 64,
-                       .hasSeparators = true}) {
+                       .hasSeparators = true,
+                       .isPersonal = true}) {
         action("touchWithdraw:", [this] { push(loadFromNibFile<WithdrawVC>(_balance)); });
         reloadOnReturn();
     }
 
 private:
+    void viewDidLoad() override {
+        PagedListVC::viewDidLoad();
+        ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().subscribe(bag(), [this] {
+            forgetBalance();
+        });
+    }
+
     Signal<Refs<Order>> loadPage(int number) override {
         if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); user && number == 1)
             _balanceLoad =
                 user->myIncome().listen([this](const QJsonObject& income) { showBalance(numberOf(income["balance"])); },
                                         Alert::reporter("获取余额出错"));
         return Order::ordersWithPageNum(number);
+    }
+
+    void forgetBalance() {
+        _balanceLoad.dispose();
+        _balanceLabel->setText("--");
+        _withdrawBtn->setEnabled(false);
     }
 
     void showBalance(const Number& balance) {

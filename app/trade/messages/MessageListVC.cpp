@@ -16,8 +16,11 @@ bool hasRow(const Ref<Message>& message) {
 class MessageListVC : public PagedListVC<Message> {
 public:
     MessageListVC()
-        : PagedListVC(
-              {.cellNib = "MessageCell", .title = "我的消息", .emptyText = "还没有消息", .estimatedRowHeight = 160}) {}
+        : PagedListVC({.cellNib = "MessageCell",
+                       .title = "我的消息",
+                       .emptyText = "还没有消息",
+                       .estimatedRowHeight = 160,
+                       .isPersonal = true}) {}
 
 private:
     Signal<Refs<Message>> loadPage(int number) override {
@@ -41,12 +44,6 @@ private:
         fillWhileShown(*this, center.publishTopicCommand, [this] { open(*this, route::PublishTopic{}); });
         fillWhileShown(*this, center.toPayCommand, [this](const std::any& message) {
             orderAndPay(*this, Order::bookOrderWithId(std::any_cast<Ref<Message>>(message)->messageId()));
-        });
-        // An expired login leaves this screen standing, and somebody else may sign in over it.
-        center.followLoginUser(&User::userId).distinct().skip(1).subscribe(bag(), [this](const QString& userId) {
-            setDataSource(createDataSource());
-            if (!userId.isEmpty())
-                reload();
         });
     }
 };

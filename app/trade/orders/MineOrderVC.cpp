@@ -13,8 +13,11 @@ namespace {
 class OrderVC : public PagedListVC<Order> {
 public:
     explicit OrderVC(OrderTab tab)
-        : PagedListVC(
-              {.cellNib = "OrderCell", .emptyText = "暂无相关订单", .estimatedRowHeight = 200, .headerHeight = 8}),
+        : PagedListVC({.cellNib = "OrderCell",
+                       .emptyText = "暂无相关订单",
+                       .estimatedRowHeight = 200,
+                       .headerHeight = 8,
+                       .isPersonal = true}),
           _tab(std::move(tab)) {
         fillWhileShown(*this, ModelCenter::sharedCenter().mineOrderCommand,
                        [this](const Ref<Order>& order) { act(order); });
