@@ -68,8 +68,14 @@ public:
     Property<Refs<Education>> educations;
 
     bool isApprovedHost() const { return userType().toInt() == 1 && sellerSuspend().toInt() == 1; }
-    /// The id by which the person's page is opened: lists give it under one key, profiles under the other.
+    /// Their page has a host's layout, which goes with any `userType` but 0.
+    bool hasHostPage() const { return userType().toBool() && sellerSuspend().toInt() == 1; }
+    // The person's id. Each call of the service gives it under one of two keys, and the other stands in when that is
+    // missing.
+    /// For follows, fans, guests and the feed: "id" first.
     QString personId() const { return toUserId().isEmpty() ? userId() : toUserId(); }
+    /// For profiles, experts, participants, evaluators and a room's host: "user_id" first.
+    QString accountId() const { return userId().isEmpty() ? toUserId() : userId(); }
     /// The line under the name: a host's identity, and anyone else's words about themselves.
     QString tagline() const { return isApprovedHost() ? idInfo() : aboutMe(); }
 

@@ -13,15 +13,16 @@ class RecommendCell : public PersonRowCell {
         const ModelCenter& center = ModelCenter::sharedCenter();
         _headBtn->setFixedSize(52, 52);
         _headBtn->setBorderRadius(26);
-        _headBtn->tapped().subscribe(this, [this, &center] { center.headImageCommand.execute(item()->personId()); });
+        _headBtn->tapped().subscribe(this, [this, &center] { center.headImageCommand.execute(item()->accountId()); });
         _actionBtn->setTitle("约见");
-        _actionBtn->tapped().subscribe(this, [this, &center] { center.bookingSeeCommand.execute(item()->personId()); });
+        _actionBtn->tapped().subscribe(this,
+                                       [this, &center] { center.bookingSeeCommand.execute(item()->accountId()); });
     }
 
     void showItem(const User& user) override {
         showPerson(user, user.name(), user.idInfo(), "item_topic_default");
         ModelCenter::sharedCenter().followLoginUser().subscribe(
-            reuseBag(), [this] { _actionBtn->setHidden(isLoginUser(item()->personId())); });
+            reuseBag(), [this] { _actionBtn->setHidden(isLoginUser(item()->accountId())); });
     }
 };
 

@@ -15,6 +15,30 @@ class TradeListCell : public ItemCell<TradeSpecies> {
     Outlet<Label> _titleLabel{this, "titleLabel"};
 };
 
+/// A sub-class above a rule; the first row has both in the accent colour.
+class SelectIndustryCell : public NibCell {
+public:
+    /// What its row holds.
+    struct Choice {
+        QString name;
+        bool isFirst;
+    };
+
+private:
+    double heightForObject(const NINibCellObject&, IndexPath, const TableView&) const override { return 44; }
+
+    void shouldUpdateCellWithObject(const NINibCellObject& row) override {
+        constexpr QColor PlainRule{0xDD, 0xDD, 0xDD};
+        const auto& [name, isFirst] = row.info<Choice>();
+        _titleLabel->setText(name);
+        _titleLabel->setTextColor(isFirst ? theme::Accent : theme::PrimaryText);
+        _line->setBackgroundColor(isFirst ? theme::Accent : PlainRule);
+    }
+
+    Outlet<Label> _titleLabel{this, "titleLabel"};
+    Outlet<View> _line{this, "line"};
+};
+
 /// Loads the industry classes, and lists sub-classes of which the user chooses one. The choice goes to
 /// `bussinessSignal`, or else straight into the profile.
 class IndustryChoiceVC : public StaticTableViewController {
@@ -24,11 +48,9 @@ public:
 protected:
     virtual void showClasses(const Refs<TradeSpecies>& classes) = 0;
 
-    void showChoices(const Refs<TradeSpecies>& industries) {
-        setDataSource(makeModel());
-        for (const Ref<TradeSpecies>& industry : industries)
-            dataSource()->addObject(actions().attachToObject(NINibCellObject::objectWithNib("TradeListCell", industry),
-                                                             [this, industry] { choose(industry); }));
+    /// `row`, with a tap that chooses the industry.
+    Row choosing(const Ref<TradeSpecies>& industry, const Row& row) {
+        return actions().attachToObject(row, [this, industry] { choose(industry); });
     }
 
 private:
@@ -60,10 +82,11 @@ public:
 
 private:
     void showClasses(const Refs<TradeSpecies>& classes) override {
-        Refs<TradeSpecies> industries;
+        std::vector<TableViewModel::Entry> rows;
         for (const Ref<TradeSpecies>& parent : classes)
-            std::ranges::copy(parent->speciesList(), std::back_inserter(industries));
-        showChoices(industries);
+            for (const Ref<TradeSpecies>& industry : parent->speciesList())
+                rows.emplace_back(choosing(industry, NINibCellObject::objectWithNib("TradeListCell", industry)));
+        setDataSource(makeModel(rows));
     }
 };
 
@@ -91,7 +114,13 @@ private:
         if (Button* former = std::exchange(_highlighted, &button))
             former->setBackgroundColor(theme::Clear);
         button.setBackgroundColor(theme::White);
-        showChoices(parent.speciesList());
+
+        std::vector<TableViewModel::Entry> rows;
+        for (const Ref<TradeSpecies>& industry : parent.speciesList()) {
+            const SelectIndustryCell::Choice choice{industry->name(), rows.empty()};
+            rows.emplace_back(choosing(industry, NINibCellObject::objectWithNib("SelectIndustryCell", choice)));
+        }
+        setDataSource(makeModel(rows));
     }
 
     Outlet<View> _classesView{this, "classesView"};
@@ -99,6 +128,7 @@ private:
 };
 
 MIROVO_REGISTER(TradeListCell);
+MIROVO_REGISTER(SelectIndustryCell);
 MIROVO_REGISTER(TradeListVC);
 MIROVO_REGISTER(SelectIndustryVC);
 

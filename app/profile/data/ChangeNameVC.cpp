@@ -4,7 +4,15 @@
 #include "app/data/Tag.h"
 #include "app/profile/data/ProfileChange.h"
 
+#include <QLoggingCategory>
+
 namespace mirovo {
+
+namespace {
+
+Q_LOGGING_CATEGORY(log, "mirovo.profile", QtWarningMsg)
+
+} // namespace
 
 MIROVO_REGISTER(ChangeNameVC);
 
@@ -24,10 +32,15 @@ void ChangeNameVC::save() {
         return Alert::show("温馨提示", "请输入你要修改的内容", "好的");
     switch (_type) {
     case PersonalType::Nickname:
-        return submit(ProfileChange{.nickName = text}.save(), [this] { popSelf(); });
+        return submit(ProfileChange{.nickName = text}.save(), [this] {
+            qCInfo(log, "重命名成功");
+            popSelf();
+        });
     case PersonalType::CustomTag:
-        return submit(Tag::addTagWithName(text).onError(Alert::reporter("获取数据出错", "好的")),
-                      [this] { popSelf(); });
+        return submit(Tag::addTagWithName(text).onError(Alert::reporter("获取数据出错", "好的")), [this] {
+            qCInfo(log, "添加标签成功");
+            popSelf();
+        });
     case PersonalType::Name:
         ModelCenter::sharedCenter().reNameSignal.execute(text);
         return popSelf();

@@ -17,7 +17,7 @@ class OpinionCell : public ItemCell<Opinion> {
 public:
     OpinionCell() {
         action("touchAvatarBtn:",
-               [this] { ModelCenter::sharedCenter().headImageCommand.execute(orEmpty(item()->user()).personId()); });
+               [this] { ModelCenter::sharedCenter().headImageCommand.execute(orEmpty(item()->user()).accountId()); });
     }
 
 private:
@@ -72,7 +72,8 @@ private:
 
 class OpinionListVC : public PagedListVC<Opinion> {
 public:
-    OpinionListVC() : PagedListVC({.cellNib = "OpinionCell", .title = "收到评价", .estimatedRowHeight = 200}) {
+    OpinionListVC()
+        : PagedListVC({.cellNib = "OpinionCell", .title = "收到评价", .estimatedRowHeight = 200, .isPersonal = true}) {
         letRowsOpenUserPages(*this);
     }
 
@@ -82,7 +83,9 @@ private:
 
 class MyOpinionListVC : public PagedListVC<Opinion> {
 public:
-    MyOpinionListVC() : PagedListVC({.cellNib = "EvaluationCell", .title = "我的评价"}) { letRowsOpenUserPages(*this); }
+    MyOpinionListVC() : PagedListVC({.cellNib = "EvaluationCell", .title = "我的评价", .isPersonal = true}) {
+        letRowsOpenUserPages(*this);
+    }
 
 private:
     Signal<Refs<Opinion>> loadPage(int number) override { return Opinion::myOpinionsWithPageNum(number); }

@@ -40,7 +40,7 @@ void InfoVC::viewDidLoad() {
 void InfoVC::load() {
     const auto loading = User::userDetailWithToUserId(_userId).flatMap([this](const Ref<User>& user) {
         setUser(user);
-        return user->isApprovedHost() ? firstTopics() : Signal<Refs<Topic>>::just({});
+        return user->hasHostPage() ? firstTopics() : Signal<Refs<Topic>>::just({});
     });
     whileLoading(showingLoadState(loading, [this] { load(); }))
         .subscribe(
@@ -85,7 +85,7 @@ std::vector<TableViewModel::Entry> InfoVC::hostRows() {
 
 void InfoVC::showRows(const Refs<Topic>& topics) {
     _topics = topics;
-    const bool isHost = _user->isApprovedHost();
+    const bool isHost = _user->hasHostPage();
     tableView->setSeparatorColor(isHost ? theme::Separator : theme::Clear);
     setDataSource(isHost ? makeModel(hostRows())
                          : makeModel({NINibCellObject::objectWithNib("UserInfoSimpleCell", _user),
@@ -107,7 +107,7 @@ QWidget* InfoVC::viewForHeaderInSection(int section) {
 }
 
 void InfoVC::updateControls() {
-    const bool isHost = _user && _user->isApprovedHost();
+    const bool isHost = _user && _user->hasHostPage();
     _shareBtn->setVisible(isHost);
     _orderView->setVisible(isHost && !isLoginUser(_userId));
     _followBtn->setEnabled(ModelCenter::sharedCenter().loginUser() != nullptr);

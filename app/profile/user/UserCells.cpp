@@ -21,7 +21,7 @@ class UserInfoSimpleCell : public ItemCell<User> {
 /// The user's tags; those of a host lie on the page's grey.
 class TagCell : public ItemCell<User> {
     void showItem(const User& user) override {
-        setBackgroundColor(user.isApprovedHost() ? theme::Background : theme::White);
+        setBackgroundColor(user.hasHostPage() ? theme::Background : theme::White);
         showTags(*_tagView, user.tags());
     }
 

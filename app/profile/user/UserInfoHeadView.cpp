@@ -7,7 +7,13 @@ namespace mirovo {
 
 MIROVO_REGISTER(UserInfoHeadView);
 
+UserInfoHeadView::UserInfoHeadView() {
+    action("touchLeftBtn:", [this] { _countTapped.send(_isHostOrApplicant ? Count::Shares : Count::Seen); });
+    action("touchRightBtn:", [this] { _countTapped.send(_isHostOrApplicant ? Count::Fans : Count::Comments); });
+}
+
 void UserInfoHeadView::setUser(const User& user) {
+    _isHostOrApplicant = user.userType().toInt() == 1;
     const bool isHost = user.isApprovedHost();
     _nameLabel->setText(isHost ? user.name() : user.nickName());
     _vipImageView->setVisible(isHost);

@@ -8,16 +8,21 @@ namespace mirovo {
 MIROVO_REGISTER(ParticipateInCell);
 
 void ParticipateInCell::shouldUpdateCellWithObject(const NINibCellObject& row) {
-    if (const auto* joined = std::any_cast<ActivityObject>(&row.userInfo))
+    const auto& openPage = ModelCenter::sharedCenter().headImageCommand;
+    if (const auto* joined = std::any_cast<ActivityObject>(&row.userInfo)) {
         showPeople("已参与 " + numberText(joined->activity->involved()), joined->userList);
-    else if (const auto* met = std::any_cast<TopicUserObj>(&row.userInfo))
+        _iconView->configBlock = [&openPage, users = joined->userList](int index) {
+            openPage.execute(users[index]->accountId());
+        };
+    } else if (const auto* met = std::any_cast<TopicUserObj>(&row.userInfo)) {
         showPeople("约见过 " + numberText(met->topic->seenQty()), met->users);
+        _iconView->configBlock = [&openPage, users = met->users](int index) { openPage.execute(users[index]); };
+    }
 }
 
 void ParticipateInCell::showPeople(const QString& count, const Refs<User>& users) {
     _countLabel->setText(count);
     _iconView->updateViewWithArray(users);
-    _iconView->configBlock = [users](int index) { ModelCenter::sharedCenter().headImageCommand.execute(users[index]); };
 }
 
 } // namespace mirovo

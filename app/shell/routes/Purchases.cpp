@@ -44,10 +44,8 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
 
     const auto fetchRoom = [orderId] { return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")); };
     screen.submit(RoomService::whenLeft().flatMap(fetchRoom), [&screen, orderId, scheduleId](const Ref<Room>& room) {
-        const User& host = orEmpty(room->user());
-        const QString hostId = host.userId().isEmpty() ? host.personId() : host.userId();
         if (screen.appearance() == Appearance::Visible)
-            presentRoom(screen, {hostId, orderId, scheduleId, room});
+            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
     });
 }
 

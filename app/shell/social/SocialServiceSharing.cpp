@@ -22,7 +22,7 @@ Signal<bool> report(const SocialService::Reported& data, const QString& reason) 
         return Topic::reportTopicWithId((*topic)->topicId(), reason);
     if (const auto* activity = std::get_if<Ref<Activity>>(&data))
         return Activity::reportActivityWithId((*activity)->activityId(), reason);
-    return User::userReportUser(std::get<Ref<User>>(data)->personId(), reason);
+    return User::userReportUser(std::get<Ref<User>>(data)->accountId(), reason);
 }
 
 void askToReport(const SocialService::Reported& data) {

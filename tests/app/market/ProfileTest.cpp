@@ -1,5 +1,9 @@
 #include "app/data/Job.h"
+#include "app/data/TradeSpecies.h"
+#include "app/profile/user/UserInfoHeadView.h"
 #include "tests/app/market/MarketTest.h"
+
+#include <QJsonArray>
 
 namespace mirovo {
 
@@ -25,6 +29,24 @@ TEST_F(Profile, TheCentreFollowsWhoIsLoggedIn) {
     EXPECT_FALSE(user.sees("创业"));
     user.tap("我的订单");
     EXPECT_EQ(user.screenName(), "LoginVC");
+}
+
+TEST_F(Profile, APersonalListShowsNothingOfALoginThatHasEnded) {
+    const std::tuple<Account, QString, QString> lists[] = {
+        {Host, "我的粉丝", "暂无资料"},      {Host, "收到评价", "暂无资料"},      {Host, "我的话题", "还没有发布话题"},
+        {Host, "我的消息", "还没有消息"},    {Guest, "我的评价", "暂无资料"},     {Guest, "关注Tavren", "暂无资料"},
+        {Guest, "我的订单", "暂无相关订单"}, {Host, "我的收入", "还没有收入记录"}};
+    for (const auto& [owner, row, emptyText] : lists) {
+        SCOPED_TRACE(row.toStdString());
+        become(owner);
+        openMine(row);
+        center.setLoginUser(nullptr);
+        EXPECT_TRUE(user.sees(emptyText));
+        become(owner);
+        EXPECT_FALSE(user.sees(emptyText));
+    }
+    center.setLoginUser(nullptr);
+    EXPECT_EQ(user.text("balanceLabel"), "--");
 }
 
 TEST_F(Profile, TwoFailedRequestsGiveOneAlert) {
@@ -100,6 +122,18 @@ TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     EXPECT_EQ(center.loginUser()->jobs().front()->company(), "远山");
 }
 
+TEST_F(Profile, TheTwoColumnsOfIndustriesMarkTheFirstRowAndHandAChoiceToTheApplication) {
+    const Refs<TradeSpecies> offered = support::valueOf(TradeSpecies::allTradeSpeciesList()).at(1)->speciesList();
+    openMine("tipView");
+    window.visibleViewController()->push(loadScreen("SelectIndustryVC"));
+    user.tap(support::valueOf(TradeSpecies::tradeBaseList()).at(1)->name());
+    EXPECT_EQ(user.find<Label>(offered.at(0)->name()).textColor(), theme::Accent);
+    EXPECT_EQ(user.find<Label>(offered.at(1)->name()).textColor(), theme::PrimaryText);
+    user.tap(offered.at(1)->name());
+    EXPECT_EQ(user.screenName(), "SellerVC");
+    EXPECT_TRUE(user.sees(offered.at(1)->name()));
+}
+
 TEST_F(Profile, AnUploadLandsOnThePhotoThatItWasPickedFor) {
     whileHeld("api/attachment/user", [this] {
         openMine("tipView");
@@ -137,6 +171,43 @@ TEST_F(Profile, AHostsPageStandsWithoutItsTopicsAndTellsOnlyOfAFollowThatWasMade
     EXPECT_FALSE(user.question());
     user.tap("已关注");
     EXPECT_EQ(alert(), "取消关注成功/");
+}
+
+TEST_F(Profile, APagesHeaderTellsWhichCountWasTapped) {
+    using enum UserInfoHeadView::Count;
+    for (const auto& [person, left, right] : {std::tuple(Host, Shares, Fans), {Guest, Seen, Comments}}) {
+        go(route::UserPage{person.id});
+        const support::Recorder taps(user.find<UserInfoHeadView>("headView").countTapped());
+        user.tap("leftBtn");
+        user.tap("rightBtn");
+        EXPECT_THAT(taps.values, ElementsAre(left, right));
+    }
+}
+
+TEST_F(Profile, AnyKindOfApprovedHostHasAHostsPage) {
+    service.misbehave("api/user/view", Fault::payload({{"user_id", Host.id}, {"user_type", 2}, {"sell_status", 1}}));
+    go(route::UserPage{Host.id});
+    EXPECT_TRUE(user.sees("发起预约") && user.sees("全部话题"));
+}
+
+TEST_F(Profile, ARowWithAnIdOfItsOwnOpensThePageOfItsUser) {
+    const QJsonObject person{{"id", "7"}, {"user_id", Host.id}};
+    const auto opens = [this](const QString& avatar) {
+        service.clearRequests();
+        user.tap(avatar);
+        return service.requests("api/user/view").at(0).query.value("id");
+    };
+    for (const char* path : {"api/site/sellers", "api/comment/receive"})
+        service.misbehave(path, Fault::payload({{"list", QJsonArray{QJsonObject{{"user", person}}}}}));
+    service.misbehave("api/activity/users", Fault::payload({{"list", QJsonArray{person}}}));
+
+    user.tap("互联网");
+    EXPECT_EQ(opens("headBtn"), Host.id);
+    go(route::ActivityDetail{RunningActivityId});
+    EXPECT_EQ(opens("participant"), Host.id);
+    become(Host);
+    openMine("收到评价");
+    EXPECT_EQ(opens("avatarBtn"), Host.id);
 }
 
 TEST_F(Profile, TwoQuickUnfollowsBothLeaveTheList) {
