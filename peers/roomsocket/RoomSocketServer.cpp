@@ -8,6 +8,7 @@
 
 #include <array>
 #include <stdexcept>
+#include <utility>
 
 namespace peers {
 namespace {
@@ -114,8 +115,10 @@ void RoomSocketServer::close(RoomRelay::Connection connection) {
 
 void RoomSocketServer::queue(const std::vector<RoomRelay::Delivery>& deliveries) {
     for (const auto& [to, object, isEcho] : deliveries) {
-        if (!isEcho || !_faults.dropsEchoes)
-            _links.at(to).unsent += object.print() + "\r\n";
+        if (isEcho && _faults.dropsEchoes)
+            continue;
+        Link& link = _links.at(to);
+        (isEcho && _faults.holdsEchoes ? link.heldEchoes : link.unsent) += object.print() + "\r\n";
     }
 }
 
@@ -136,6 +139,11 @@ int RoomSocketServer::droppedCount() const {
 void RoomSocketServer::misbehave(Faults faults) {
     const std::lock_guard lock(_mutex);
     _faults = faults;
+    if (faults.holdsEchoes)
+        return;
+    for (auto& [connection, link] : _links)
+        link.unsent += std::exchange(link.heldEchoes, {});
+    wake();
 }
 
 void RoomSocketServer::disconnect(const std::string& name) {

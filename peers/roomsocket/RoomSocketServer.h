@@ -17,6 +17,8 @@ public:
         bool refusesConnections = false;
         /// Others get a client's messages, but it doesn't get them back.
         bool dropsEchoes = false;
+        /// It gets them back only when this fault ends.
+        bool holdsEchoes = false;
     };
 
     /// 0 takes a free port. Throws `std::runtime_error` when the port cannot be had.
@@ -40,6 +42,7 @@ private:
         int socket = -1;
         rtc::JsonFramer framer{};
         std::string unsent{};
+        std::string heldEchoes{};
     };
 
     void serve(const std::stop_token& stop);

@@ -93,6 +93,8 @@ void BaseRoomVC::releaseService() {
 }
 
 void BaseRoomVC::handleRoomInfo() {
+    if (const Ref<RoomMember> myself = service().myself(); myself && !myself->confInfo)
+        qCWarning(roomLog, "We are not among the conference's participants, so there is no preview");
     service().onMemberDidJoinSig.subscribe(bag(), [this](const Ref<RoomMember>& member) {
         logRoom("%1 加入了房间", member->username);
         displayBubbleObj(member->userId, "进入聊天室");

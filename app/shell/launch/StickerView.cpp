@@ -3,16 +3,27 @@
 #include "app/data/ModelCenter.h"
 #include "app/data/Room.h"
 
+#include <QLoggingCategory>
+
 namespace mirovo {
+
+namespace {
+
+Q_LOGGING_CATEGORY(log, "mirovo.rooms", QtWarningMsg)
+
+} // namespace
 
 MIROVO_REGISTER(StickerView);
 
 StickerView::StickerView() {
-    const auto sends = [](ConferenceProgress progress) {
-        return [progress] { ModelCenter::sharedCenter().conferenceProgressSignal.send(progress); };
-    };
-    action("doEnterRoomAction:", sends(ConferenceProgress::Reenter));
-    action("doQuitAction:", sends(ConferenceProgress::Leave));
+    action("doEnterRoomAction:", [] {
+        ModelCenter::sharedCenter().conferenceProgressSignal.send(ConferenceProgress::Reenter);
+        qCInfo(log, "doEnterRoomAction");
+    });
+    action("doQuitAction:", [] {
+        qCInfo(log, "doQuitAction");
+        ModelCenter::sharedCenter().conferenceProgressSignal.send(ConferenceProgress::Leave);
+    });
 }
 
 void StickerView::setRoom(const Room& room) {

@@ -35,6 +35,23 @@ TEST_F(Socket, ASayReachesItsAddresseesInItsRoomOnly) {
     EXPECT_THAT(elsewhere.heard(Duration), IsEmpty());
 }
 
+TEST_F(Socket, ASayWaitsTenSecondsForItsOwnEcho) {
+    SocketPeer peer("1", "peer");
+    valueOf(ann.loginSocket());
+    socket.misbehave({.holdsEchoes = true});
+    const support::Recorder tooLate(ann.sayToAll(Pause));
+    clock.advance(1s);
+    const support::Recorder late(ann.sayToAll(Stop));
+    ASSERT_TRUE(peer.hears(Stop));
+    clock.advance(9s);
+    EXPECT_EQ(tooLate.error, roomError::NoSayEcho);
+    EXPECT_FALSE(late.hasEnded());
+
+    socket.misbehave({});
+    ASSERT_TRUE(runUntil([&] { return late.hasEnded(); }));
+    EXPECT_EQ(late.values.size(), 1u);
+}
+
 TEST_F(Socket, RubbishFromTheServerIsSkipped) {
     SocketPeer peer("1", "peer");
     const std::string start = R"({"type":"say","time":"2016-05-13 10:00:00","content":{"action":"1","content":")";

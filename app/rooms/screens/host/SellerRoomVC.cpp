@@ -1,4 +1,5 @@
 #include "app/data/ModelCenter.h"
+#include "app/rooms/RoomLog.h"
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
 #include "app/ui/overlays/PopupMenu.h"
 
@@ -68,6 +69,7 @@ private:
 
     void doAvatar(Button& avatar) {
         const Ref<RoomMember> guest = _shownGuests.at(avatar.tag());
+        logRoom("Tag - Index: %1", guest->userId);
         const bool isSpeaking = guest->speakState() == SpeakState::Speaking;
         using Item = PopupMenu::Item;
         const QList<Item> items{
