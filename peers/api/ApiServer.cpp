@@ -12,7 +12,7 @@
 namespace peers {
 namespace {
 
-const QString kAllPaths = "*";
+const QString AllPaths = "*";
 
 } // namespace
 
@@ -52,7 +52,7 @@ struct ApiServer::Parts {
     }
 
     Fault takeFault(const QString& path) {
-        const auto found = faults.find(faults.contains(path) ? path : kAllPaths);
+        const auto found = faults.find(faults.contains(path) ? path : AllPaths);
         if (found == faults.end())
             return {};
         const Fault fault = found->second;
@@ -132,7 +132,7 @@ void ApiServer::misbehave(const QString& path, const Fault& fault) {
 }
 
 void ApiServer::misbehave(const Fault& fault) {
-    misbehave(kAllPaths, fault);
+    misbehave(AllPaths, fault);
 }
 
 void ApiServer::release() {

@@ -4,8 +4,7 @@
 
 namespace mirovo {
 
-/// What the account screens share: one button that submits the form, and the way out of the
-/// keyboard's path.
+/// What the account screens share: one button that submits the form, and the way out of the keyboard's path.
 class AccountScreen : public ViewController {
 protected:
     /// The button is on and blue while `valid`, and otherwise off and grey. The return key presses it.

@@ -115,7 +115,7 @@ private:
 };
 
 MIROVO_REGISTER(LoginVC);
-[[maybe_unused]] static const bool isLoginRegistered = Registry::addScreen(
+[[maybe_unused]] const bool isLoginRegistered = Registry::addScreen(
     "Login", [](const std::any&) { return std::make_shared<NibLoaderNavigationController>("LoginVC"); });
 
 } // namespace

@@ -24,13 +24,6 @@ void TableViewModel::addObject(const Row& row) {
     _sections.back().rows.push_back(row);
 }
 
-void TableViewModel::removeObjectAtIndexPath(IndexPath path) {
-    if (!objectAtIndexPath(path))
-        return;
-    std::vector<Row>& rows = _sections[path.section].rows;
-    rows.erase(rows.begin() + path.row);
-}
-
 int TableViewModel::numberOfRowsInSection(int section) const {
     return has(section) ? int(_sections[section].rows.size()) : 0;
 }

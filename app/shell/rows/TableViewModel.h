@@ -25,7 +25,6 @@ public:
     Row objectAtIndexPath(IndexPath path) const;
     /// Appends to the last section, making one when there is none. Changes show with the table's next reload.
     void addObject(const Row& row);
-    void removeObjectAtIndexPath(IndexPath path);
 
     int numberOfSections() const override { return int(_sections.size()); }
     int numberOfRowsInSection(int section) const override;

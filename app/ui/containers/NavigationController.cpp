@@ -26,10 +26,6 @@ void NavigationController::popToRootViewController(bool animated) {
     keepScreens(1, animated);
 }
 
-void NavigationController::popToViewController(const ViewController& screen, bool animated) {
-    keepScreens(indexOf(&screen) + 1, animated);
-}
-
 bool NavigationController::hidesBottomBarUnder(const ViewController* screen) const {
     const auto& screens = viewControllers();
     for (std::size_t index = 1; index < screens.size() && index <= indexOf(screen); ++index)

@@ -19,7 +19,6 @@ public:
     /// The root is never popped.
     void popViewController(bool animated = true);
     void popToRootViewController(bool animated = true);
-    void popToViewController(const ViewController& screen, bool animated = true);
 
     /// Whether the tab bar is hidden under `screen`: by its own wish, or that of one between it and the root.
     bool hidesBottomBarUnder(const ViewController* screen) const;

@@ -27,24 +27,10 @@ void TagView::addTag(const TagItem& tag) {
     tagsChanged();
 }
 
-void TagView::removeTagAtIndex(int index) {
-    if (index < 0 || index >= _tags.size())
-        return;
-    removeFromSuperview(*_tags.takeAt(index));
-    tagsChanged();
-}
-
 void TagView::removeAllTags() {
     for (Button* tag : std::exchange(_tags, {}))
         removeFromSuperview(*tag);
     tagsChanged();
-}
-
-QStringList TagView::tagTexts() const {
-    QStringList texts;
-    for (const Button* tag : _tags)
-        texts << tag->title();
-    return texts;
 }
 
 void TagView::setInteritemSpacing(int spacing) {

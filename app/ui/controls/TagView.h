@@ -25,9 +25,7 @@ public:
 
     /// A tag without text is skipped.
     void addTag(const TagItem& tag);
-    void removeTagAtIndex(int index);
     void removeAllTags();
-    QStringList tagTexts() const;
     /// The place among the shown tags, and the text, of each that is tapped.
     Signal<std::pair<int, QString>> tagTapped() const { return _tagTapped; }
 

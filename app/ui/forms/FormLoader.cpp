@@ -70,7 +70,7 @@ Builder& builderAt(qsizetype depth) {
 }
 
 void applyProperties(QWidget& widget) {
-    static const QByteArrayList readElsewhere{"action", "collection", "widthConstraint", "heightConstraint"};
+    static const QByteArrayList readElsewhere{"action", "collection"};
     auto* styled = dynamic_cast<Styled*>(&widget);
     for (const QByteArray& name : widget.dynamicPropertyNames()) {
         if (name.startsWith('_') || readElsewhere.contains(name))

@@ -23,21 +23,4 @@ QWidget* Connection::find(const QList<QWidget*>& widgets, const char* property, 
     return nullptr;
 }
 
-int Constraint::constant() const {
-    load();
-    return _isWidth ? _widget->minimumWidth() : _widget->minimumHeight();
-}
-
-void Constraint::setConstant(double constant) {
-    load();
-    const int size = std::max(0, qRound(constant));
-    _isWidth ? _widget->setFixedWidth(size) : _widget->setFixedHeight(size);
-}
-
-void Constraint::connect(const QList<QWidget*>& widgets) {
-    QWidget* ofWidth = find(widgets, "widthConstraint", name());
-    _isWidth = ofWidth;
-    _widget = checked<QWidget>(ofWidth ? ofWidth : find(widgets, "heightConstraint", name()));
-}
-
 } // namespace mirovo

@@ -100,19 +100,4 @@ private:
     std::vector<Widget*> _widgets;
 };
 
-/// The fixed width or height of the widget whose property "widthConstraint" or "heightConstraint" is `name`.
-class Constraint : private Connection {
-public:
-    Constraint(FormOwner* owner, const char* name) : Connection(owner, name) {}
-
-    int constant() const;
-    void setConstant(double constant);
-
-private:
-    void connect(const QList<QWidget*>& widgets) override;
-
-    QWidget* _widget = nullptr;
-    bool _isWidth = false;
-};
-
 } // namespace mirovo

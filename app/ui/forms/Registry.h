@@ -27,7 +27,7 @@ auto loadFromNibFile(Arguments&&... arguments) {
     return made;
 }
 
-/// A new screen of whichever class is registered under `name`; where none is, a page that says so. A screen that has a
+/// A new screen of whichever class is registered under `name`; throws FormError where none is. A screen that has a
 /// `Route` gets `route`, or one with empty inputs when none is given.
 ScreenPtr loadScreen(const QString& name, const std::any& route = {});
 
@@ -47,7 +47,7 @@ public:
     /// `route` is the type of route that `make` reads its inputs from.
     static bool addScreen(const QString& name, ScreenMaker make, std::type_index route = typeid(void));
     static bool addView(const QString& name, ViewMaker make);
-    /// A screen with inputs says `using Route = route::Topic;`, and has a constructor that takes the route.
+    /// A screen with inputs says `using Route = route::UserPage;`, and has a constructor that takes the route.
     template <class Class>
     static bool add(const QString& name) {
         if constexpr (std::is_base_of_v<QWidget, Class>)

@@ -30,7 +30,6 @@ public:
     /// The table takes them; one that is replaced is hidden, and may be set again.
     QWidget* tableHeaderView() const { return _headerView; }
     void setTableHeaderView(QWidget* view) { replace(_headerView, view); }
-    QWidget* tableFooterView() const { return _footerView; }
     void setTableFooterView(QWidget* view) { replace(_footerView, view); }
     /// Makes what shows while there are no rows; asked at each reload that finds none.
     void setEmptyViewMaker(std::function<std::unique_ptr<QWidget>()> make);

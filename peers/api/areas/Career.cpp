@@ -8,8 +8,8 @@ struct Kind {
     std::vector<const char*> keys;
 };
 
-const Kind kEducation{&Store::educations, {"school", "departments", "record", "time"}};
-const Kind kJob{&Store::jobs, {"company", "position", "time"}};
+const Kind Educations{&Store::educations, {"school", "departments", "record", "time"}};
+const Kind Jobs{&Store::jobs, {"company", "position", "time"}};
 
 QMap<QString, QString> fields(Call& call, const Kind& kind) {
     QMap<QString, QString> given;
@@ -43,12 +43,12 @@ QJsonObject erase(Call& call) {
 
 Endpoints careerEndpoints() {
     return {
-        {Method::Post, "api/education/create", Access::Member, create<kEducation>},
-        {Method::Post, "api/education/update", Access::Member, update<kEducation>},
-        {Method::Post, "api/education/delete", Access::Member, erase<kEducation>},
-        {Method::Post, "api/job/create", Access::Member, create<kJob>},
-        {Method::Post, "api/job/update", Access::Member, update<kJob>},
-        {Method::Post, "api/job/delete", Access::Member, erase<kJob>},
+        {Method::Post, "api/education/create", Access::Member, create<Educations>},
+        {Method::Post, "api/education/update", Access::Member, update<Educations>},
+        {Method::Post, "api/education/delete", Access::Member, erase<Educations>},
+        {Method::Post, "api/job/create", Access::Member, create<Jobs>},
+        {Method::Post, "api/job/update", Access::Member, update<Jobs>},
+        {Method::Post, "api/job/delete", Access::Member, erase<Jobs>},
     };
 }
 

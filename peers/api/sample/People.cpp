@@ -15,14 +15,14 @@ struct Person {
     const char* tags;
 };
 
-const Person kHostPerson{Host.nickName,   1,
-                         "北京",          "产品经理",
-                         "资深产品总监",  "把复杂的事讲简单。做了十二年产品，带过三款用户过千万的应用。",
-                         "产品 创业 读书"};
-const Person kGuestPerson{Guest.nickName, 0, "杭州", "运营增长", "", "保持好奇。工作第三年，正在从运营转向产品。",
-                          "旅行 咖啡"};
+const Person HostPerson{Host.nickName,   1,
+                        "北京",          "产品经理",
+                        "资深产品总监",  "把复杂的事讲简单。做了十二年产品，带过三款用户过千万的应用。",
+                        "产品 创业 读书"};
+const Person GuestPerson{Guest.nickName, 0, "杭州", "运营增长", "", "保持好奇。工作第三年，正在从运营转向产品。",
+                         "旅行 咖啡"};
 
-const Person kOthers[] = {
+const Person Others[] = {
     {"陈默", 1, "深圳", "软件开发", "云计算架构师", "代码是写给人看的。十年后端经验，面试过五百多位工程师。",
      "编程 跑步"},
     {"顾清和", 0, "上海", "心理咨询", "国家二级心理咨询师，专栏「慢一点也没关系」作者",
@@ -92,12 +92,12 @@ void addCareers(Store& store, Id host, Id guest) {
 
 void addPeople(Store& store) {
     User& host = addAccount(store, Host);
-    describe(store, host, kHostPerson);
+    describe(store, host, HostPerson);
     host.payPassword = HostPayPassword;
     host.openIds[Social::Weibo] = HostWeiboOpenId;
 
     User& guest = addAccount(store, Guest);
-    describe(store, guest, kGuestPerson);
+    describe(store, guest, GuestPerson);
     guest.openIds[Social::WeChat] = GuestWeChatOpenId;
     guest.followedUsers.insert(host.id);
 
@@ -105,7 +105,7 @@ void addPeople(Store& store) {
     addCareers(store, host.id, guest.id);
 
     // They share the guest's password, so that their side of a booking can be played too.
-    for (const Person& person : kOthers) {
+    for (const Person& person : Others) {
         User& user = addAccount(store, {"0", "", Guest.password, person.name});
         user.telephone = "13700000" + QString::number(user.id);
         describe(store, user, person);

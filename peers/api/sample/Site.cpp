@@ -8,12 +8,12 @@ namespace {
 /// A group's name, then its members.
 using Groups = std::initializer_list<const char*>;
 
-const Groups kRegions = {
+const Groups Regions = {
     "北京 北京",      "上海 上海",      "广东 广州 深圳 珠海 佛山", "浙江 杭州 宁波 温州", "江苏 南京 苏州 无锡",
     "四川 成都 绵阳", "湖北 武汉 宜昌", "福建 福州 厦门",           "陕西 西安 宝鸡",      "云南 昆明 大理 丽江",
 };
 
-const Groups kIndustries = {
+const Groups Industries = {
     "互联网 产品经理 软件开发 运营增长", "创业投资 创业辅导 个人理财", "职场发展 求职面试 团队管理",
     "教育留学 留学申请 语言学习",        "心理情感 心理咨询 亲子关系", "健康运动 健身跑步 营养饮食",
     "文化艺术 摄影 写作 音乐",           "生活方式 旅行 咖啡美食",
@@ -28,7 +28,7 @@ void addGroups(Table<Category>& table, Groups groups) {
     }
 }
 
-const Article kAgreement{
+const Article Agreement{
     "Mirovo用户协议",
     {{"一、服务内容",
       "Mirovo是付费制的小范围视频交流平台。Tavren发布话题和时间，用户预约并付费后，双方在约定的时间进入聊天室交流。"},
@@ -37,7 +37,7 @@ const Article kAgreement{
      {"四、行为规范", "请尊重交流的每一方。未经同意，不得录制或传播交流内容；不得发布违法或侵害他人权益的信息。"},
      {"五、隐私", "手机号和身份资料仅用于登录、审核与结算，不会向其他用户公开。"}}};
 
-const Article kQuestions{
+const Article Questions{
     "常见问题",
     {{"如何预约一次交流？", "打开感兴趣的话题，选择一个时间并完成支付。没有合适的时间，也可以向Tavren发起预约。"},
      {"一次交流可以有几个人？", "由Tavren决定，最少一对一，最多5个人。"},
@@ -48,8 +48,8 @@ const Article kQuestions{
 } // namespace
 
 void addSite(Store& store) {
-    addGroups(store.regions, kRegions);
-    addGroups(store.industries, kIndustries);
+    addGroups(store.regions, Regions);
+    addGroups(store.industries, Industries);
     int icon = 0;
     for (Category* group : store.industries.where(is(&Category::parentId, 0)))
         group->icon = iconPath(icon++);
@@ -62,7 +62,7 @@ void addSite(Store& store) {
     for (const QString& name : QString("创业 产品 设计 读书 摄影 旅行 跑步 咖啡 电影 理财 心理学 编程").split(' '))
         store.tags.add({.name = name});
     store.hotWords = QString("产品 面试 留学 理财 摄影 跑步 创业 咖啡").split(' ');
-    store.articles = {{"weixin/site/agreement", kAgreement}, {"weixin/site/question", kQuestions}};
+    store.articles = {{"weixin/site/agreement", Agreement}, {"weixin/site/question", Questions}};
 }
 
 } // namespace peers::sample

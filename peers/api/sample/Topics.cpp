@@ -12,7 +12,7 @@ struct Offer {
 };
 
 /// Newest first.
-const Offer kOffers[] = {
+const Offer Offers[] = {
     {Host.nickName, "从零到一做一款产品",
      "一个想法怎样变成有人愿意用的产品？我会用自己做成和做砸的例子，聊需求判断、第一版的取舍和最初的一千个用户。请带着"
      "你的问题来。"},
@@ -74,7 +74,7 @@ void addActivities(Store& store) {
 void addTopics(Store& store) {
     Time time = store.now - 30 * Day;
     int cover = 0;
-    for (const Offer& offer : kOffers) {
+    for (const Offer& offer : Offers) {
         Topic& topic = addTopic(store, offer, time -= Day);
         for (int photos = 3 - topic.id % 3; photos > 0; --photos)
             topic.photos.push_back(

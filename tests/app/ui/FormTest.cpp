@@ -26,7 +26,6 @@ public:
     Outlet<TagView> tags{this, "tags"};
     Outlet<Label> banner{this, "banner"};
     Outlets<Label> names{this, "names"};
-    Constraint notesHeight{this, "notesHeight"};
     QString userId;
     QStringList events;
 
@@ -49,11 +48,9 @@ TEST_F(Forms, AScreenIsLoadedByNameWithItsOutletsActionsAndInputs) {
     EXPECT_EQ(form.names[0]->text(), "张三");
 
     window.setRootViewController(std::make_shared<NavigationController>(screen));
-    form.notesHeight.setConstant(70);
     user.tap("获取验证码");
     user.tap("saveButton");
     EXPECT_THAT(form.events, ElementsAre("awake", "load", "code 7", "save"));
-    EXPECT_EQ(user.find("notes").height(), 70);
     EXPECT_TRUE(user.sees("编辑资料"));
     EXPECT_FALSE(user.sees(form.banner->text()));
 }
@@ -116,10 +113,6 @@ TEST_F(Forms, TagsFlowIntoLinesAndTellWhichWasTapped) {
     EXPECT_GT(user.find("心理咨询").y(), user.find("创业").y());
     EXPECT_EQ(user.find("心理咨询").geometry().bottom() + 1, form->tags->height());
     shot("form");
-
-    form->tags->removeTagAtIndex(0);
-    user.tap("R&D");
-    EXPECT_EQ(taps.values.back().first, 1);
 }
 
 TEST_F(Forms, TheDriverReachesOnlyWhatAPersonCan) {
@@ -136,7 +129,7 @@ TEST_F(Forms, TheDriverReachesOnlyWhatAPersonCan) {
     EXPECT_THAT(save, refuses("is not on the screen"));
 
     form->saveButton->show();
-    form->notesHeight.setConstant(900);
+    user.find("notes").setFixedHeight(900);
     EXPECT_FALSE(user.sees("保存"));
     save();
     EXPECT_EQ(form->events.count("save"), 1);
