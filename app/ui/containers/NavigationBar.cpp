@@ -8,7 +8,7 @@
 namespace mirovo {
 
 NavigationBar::NavigationBar(QWidget* parent)
-    : View(parent), _background(new ImageView), _title(new Label({}, theme::boldFont(18), _tint, this)),
+    : View(parent), _background(new ImageView), _title(new Label({}, theme::boldFont(18), theme::White, this)),
       _back(makeButton({}, "icn_back", {})) {
     setFixedHeight(BarHeight);
     _background->setContentMode(ContentMode::ScaleToFill);
@@ -50,23 +50,9 @@ Button& NavigationBar::addRightButton(const QString& title, const QString& image
     return *_right.last();
 }
 
-void NavigationBar::removeRightButtons() {
-    for (Button* button : std::exchange(_right, {}))
-        removeFromSuperview(*button);
-    arrange();
-}
-
 void NavigationBar::setHidesBackButton(bool hides) {
     _hidesBackButton = hides;
     arrange();
-}
-
-void NavigationBar::setTintColor(const QColor& color) {
-    _tint = color;
-    _title->setTextColor(color);
-    for (Button* button : _right + QList{_back, _left})
-        if (button)
-            tint(*button);
 }
 
 void NavigationBar::setBackgroundImage(const QImage& image) {
@@ -96,20 +82,13 @@ Button* NavigationBar::makeButton(const QString& title, const QString& imageName
     button->setObjectName(imageName);
     button->setFontSize(16);
     button->setPadding(theme::Margin);
-    button->setImage(imageNamed(imageName));
+    button->setImage(tinted(imageNamed(imageName), theme::White));
+    button->setTitleColor(theme::White);
+    button->setTitleColor(QColor::fromRgbF(1, 1, 1, 0.45f), Button::Disabled);
     if (action)
         button->tapped().subscribe(button, std::move(action));
-    tint(*button);
     button->show();
     return button;
-}
-
-void NavigationBar::tint(Button& button) const {
-    QColor faint = _tint;
-    faint.setAlphaF(0.45f);
-    button.setTitleColor(_tint);
-    button.setTitleColor(faint, Button::Disabled);
-    button.setImage(tinted(button.image(), _tint));
 }
 
 void NavigationBar::arrange() {

@@ -25,15 +25,12 @@ public:
     /// goes to the left of those before it.
     Button& setLeftButton(const QString& title, const QString& imageName, std::function<void()> action);
     Button& addRightButton(const QString& title, const QString& imageName, std::function<void()> action);
-    void removeRightButtons();
 
     void setHidesBackButton(bool hides);
     /// What the way back says on the screen that is pushed over this one; by default it is only an arrow.
     QString backButtonTitle() const { return _backButtonTitle; }
     void setBackButtonTitle(const QString& title) { _backButtonTitle = title; }
 
-    /// The colour of the title and the buttons.
-    void setTintColor(const QColor& color);
     View& backgroundView() { return *_background; }
     /// A picture in place of the bar's colour; a null one brings the colour back.
     const QImage& backgroundImage() const { return _background->image(); }
@@ -55,10 +52,8 @@ protected:
 
 private:
     Button* makeButton(const QString& title, const QString& imageName, std::function<void()> action);
-    void tint(Button& button) const;
     void arrange();
 
-    QColor _tint = theme::White;
     ImageView* _background;
     Label* _title;
     Button* _back;

@@ -22,8 +22,6 @@ Label::Label(const QString& text, const QFont& font, const QColor& color, QWidge
 }
 
 void Label::setText(const QString& text) {
-    if (!std::exchange(_formats, {}).isEmpty())
-        styleChanged();
     QLabel::setText(text);
     _textChanges.send(text);
 }
@@ -32,15 +30,6 @@ Signal<QString> Label::textSignal() const {
     return Signal<QString>::defer([self = QPointer<const Label>(this)] {
         return self ? self->_textChanges.startWith(self->text()) : Signal<QString>::empty();
     });
-}
-
-void Label::emphasize(int start, int length, const QColor& color, const std::optional<QFont>& font) {
-    QTextCharFormat format;
-    format.setForeground(color);
-    if (font)
-        format.setFont(*font);
-    _formats.append({start, length, format});
-    styleChanged();
 }
 
 void Label::setNumberOfLines(int count) {
@@ -83,8 +72,7 @@ TextStyle Label::textStyle() const {
     return {.font = font(),
             .alignment = alignment(),
             .maxLines = wordWrap() ? _numberOfLines : 1,
-            .lineSpacing = _lineSpacing,
-            .formats = _formats};
+            .lineSpacing = _lineSpacing};
 }
 
 void Label::paintEvent(QPaintEvent*) {

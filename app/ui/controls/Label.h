@@ -22,8 +22,6 @@ public:
 
     QColor textColor() const { return _textColor; }
     void setTextColor(const QColor& color) { change(_textColor, color); }
-    /// Gives a range of the present text a colour, and perhaps a font, of its own.
-    void emphasize(int start, int length, const QColor& color, const std::optional<QFont>& font = {});
     /// 0 for as many as the text needs.
     void setNumberOfLines(int count);
     double lineSpacing() const { return _lineSpacing; }
@@ -48,7 +46,6 @@ private:
     QColor _textColor = theme::PrimaryText;
     int _numberOfLines = 0;
     double _lineSpacing = 0;
-    QList<QTextLayout::FormatRange> _formats;
     Subject<QString> _textChanges;
 
     // Setting a text is the costly part of a frame, so the last results are kept.

@@ -16,9 +16,9 @@ void Connection::fail(const QString& reason) const {
     throw FormError(QString("the outlet %1 %2").arg(name(), reason));
 }
 
-QWidget* Connection::find(const QList<QWidget*>& widgets, const char* property, const QString& value) {
+QWidget* Connection::find(const QList<QWidget*>& widgets, const QString& name) {
     for (QWidget* widget : widgets)
-        if (widget->property(property) == value)
+        if (widget->objectName() == name)
             return widget;
     return nullptr;
 }

@@ -28,7 +28,7 @@ protected:
     /// Loads the form, if nothing has yet.
     void load() const;
     [[noreturn]] void fail(const QString& reason) const;
-    static QWidget* find(const QList<QWidget*>& widgets, const char* property, const QString& value);
+    static QWidget* find(const QList<QWidget*>& widgets, const QString& name);
 
     template <class Widget>
     Widget* checked(QWidget* widget) const {
@@ -62,7 +62,7 @@ public:
 
 private:
     void connect(const QList<QWidget*>& widgets) override {
-        if (QWidget* widget = find(widgets, "objectName", name()); widget || _need == Required)
+        if (QWidget* widget = find(widgets, name()); widget || _need == Required)
             _widget = checked<Widget>(widget);
     }
 
@@ -88,7 +88,7 @@ private:
     }
 
     void connect(const QList<QWidget*>& widgets) override {
-        while (QWidget* widget = find(widgets, "objectName", QString("%1_%2").arg(name()).arg(_widgets.size())))
+        while (QWidget* widget = find(widgets, QString("%1_%2").arg(name()).arg(_widgets.size())))
             _widgets.push_back(checked<Widget>(widget));
         for (QWidget* widget : widgets)
             if (widget->property("collection") == name())

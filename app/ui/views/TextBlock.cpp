@@ -11,7 +11,6 @@ TextBlock::TextBlock(const QString& text, const TextStyle& style, double width)
     QTextOption option(style.alignment & Qt::AlignHorizontal_Mask);
     option.setWrapMode(style.breaksAnywhere ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     _layout.setTextOption(option);
-    _layout.setFormats(style.formats);
     _layout.setCacheEnabled(true);
 
     QTextLine last;

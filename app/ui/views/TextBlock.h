@@ -15,7 +15,6 @@ struct TextStyle {
     double lineSpacing = 0;
     /// Room that a shortened last line leaves free at its end.
     double ellipsisInset = 0;
-    QList<QTextLayout::FormatRange> formats = {};
     /// Lines are filled to their end, even where that breaks a word.
     bool breaksAnywhere = false;
 };
