@@ -16,6 +16,10 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "mirovo.http", QtInfoMsg)
 
+/// A kept connection dies without notice when the phone's address changes, and the next request would wait on it until
+/// its time-out. So one is kept only for requests that follow each other closely.
+constexpr int IdleConnectionSeconds = 3;
+
 int inFlight = 0;
 
 QNetworkAccessManager& network() {
@@ -90,6 +94,7 @@ QNetworkReply* send(const Request& request) {
     // Qt's default policy follows redirects to http and https only, and none from https down to http.
     QNetworkRequest outgoing(request.url);
     outgoing.setTransferTimeout(int(request.timeout.count()));
+    outgoing.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute, IdleConnectionSeconds);
     if (request.method == "GET")
         return network().get(outgoing);
     outgoing.setHeader(QNetworkRequest::ContentTypeHeader, request.contentType);

@@ -1,5 +1,6 @@
 #include "peers/link/ClientLink.h"
 
+#include <linux/filter.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <stdexcept>
@@ -39,11 +40,15 @@ std::shared_ptr<Descriptor> listeningAt(const net_addr& address, int type) {
     return socket;
 }
 
-/// One that is refused reads as ended.
-std::shared_ptr<Descriptor> connectedTo(const net_addr& address, int type) {
-    const auto socket = newSocket(type);
-    connect(socket->get(), address.data(), address.size());
-    return socket;
+net_addr randomLoopbackAddress() {
+    return Common::net_addr_make(randomLoopbackHost().view(), 0).value();
+}
+
+/// The kernel drops all that arrives for a deaf socket, before TCP can answer it.
+void setDeaf(const Descriptor& socket, bool isDeaf) {
+    sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
+    const sock_fprog filter{1, &dropAll};
+    setsockopt(socket.get(), SOL_SOCKET, isDeaf ? SO_ATTACH_FILTER : SO_DETACH_FILTER, &filter, sizeof filter);
 }
 
 /// Empty at the end of a stream, and after an error.
@@ -58,12 +63,13 @@ std::string receive(const Descriptor& socket, size_t limit, net_addr* sender = n
 
 } // namespace
 
-ClientLink::ClientLink(const std::vector<Common::Endpoint>& servers) {
+ClientLink::ClientLink(const std::vector<Common::Endpoint>& servers) : _address(randomLoopbackAddress()) {
     for (const Common::Endpoint& server : servers) {
         const String& host = _standIns.try_emplace(server.host, randomLoopbackHost()).first->second;
         const net_addr front = Common::net_addr_make(host.view(), server.port).value();
         const net_addr back = Common::net_addr_make(server.host.view(), server.port).value();
-        relayDatagrams(listeningAt(front, SOCK_DGRAM), back);
+        if (server.protocol.view().ends_with("udp"))
+            relayDatagrams(listeningAt(front, SOCK_DGRAM), back);
         acceptConnections(listeningAt(front, SOCK_STREAM), back);
     }
     _thread = std::jthread(std::bind_front(&ClientLink::run, this));
@@ -81,6 +87,38 @@ void ClientLink::setFaults(const LinkFaults& faults) {
     _newestFaults = faults;
 }
 
+void ClientLink::setCut(bool isCut) {
+    perform([&] {
+        _isCut = isCut;
+        for (const Watch& watch : _watches)
+            setDeaf(*watch.socket, isCut);
+    });
+}
+
+void ClientLink::changeAddress() {
+    perform([&] {
+        _address = randomLoopbackAddress();
+        const auto isConnection = [](const Watch& watch) {
+            return watch.kind == Kind::Answers || watch.kind == Kind::Stream;
+        };
+        for (const Watch& watch : _watches) {
+            if (isConnection(watch)) {
+                setDeaf(*watch.socket, true);
+                _dead.push_back(watch.socket);
+            }
+        }
+        _watches.remove_if(isConnection);
+    });
+}
+
+/// One that is refused reads as ended.
+ClientLink::Socket ClientLink::connectedTo(const net_addr& server, int type) const {
+    const Socket socket = newSocket(type);
+    if (bind(socket->get(), _address.data(), _address.size()) == 0)
+        connect(socket->get(), server.data(), server.size());
+    return socket;
+}
+
 /// As behind a router, each of the client's sockets gets one of its own towards the server.
 void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
     const auto read = [=, this, backs = std::unordered_map<net_addr, Socket, net_addr::Hash>()]() mutable {
@@ -94,10 +132,11 @@ void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
             back = connectedTo(server, SOCK_DGRAM);
             relayAnswers(back, front, client);
         }
-        _underWay.emplace(*arrival, [back, datagram] { send(back->get(), datagram.data(), datagram.size(), 0); });
+        if (std::ranges::count(_dead, back) == 0)
+            _underWay.emplace(*arrival, [back, datagram] { send(back->get(), datagram.data(), datagram.size(), 0); });
         return true;
     };
-    _watches.push_back({front, read});
+    _watches.push_back({front, read, Kind::Datagrams});
 }
 
 void ClientLink::relayAnswers(const Socket& back, const Socket& front, const net_addr& client) {
@@ -109,7 +148,7 @@ void ClientLink::relayAnswers(const Socket& back, const Socket& front, const net
             });
         return true;
     };
-    _watches.push_back({back, read});
+    _watches.push_back({back, read, Kind::Answers});
 }
 
 void ClientLink::acceptConnections(const Socket& listener, const net_addr& server) {
@@ -120,7 +159,7 @@ void ClientLink::acceptConnections(const Socket& listener, const net_addr& serve
         relayStream(back, front, _down);
         return true;
     };
-    _watches.push_back({listener, read, /*isStream=*/true});
+    _watches.push_back({listener, read, Kind::Listener});
 }
 
 void ClientLink::relayStream(const Socket& from, const Socket& to, Way& way) {
@@ -137,14 +176,24 @@ void ClientLink::relayStream(const Socket& from, const Socket& to, Way& way) {
         });
         return !segment.empty();
     };
-    _watches.push_back({from, read, /*isStream=*/true});
+    _watches.push_back({from, read, Kind::Stream});
+}
+
+void ClientLink::perform(const std::function<void()>& work) {
+    std::unique_lock lock(_mutex);
+    const std::future<void> done = _work.emplace_back(work).get_future();
+    lock.unlock();
+    done.wait();
 }
 
 void ClientLink::run(const std::stop_token& stop) {
     while (!stop.stop_requested()) {
         std::unique_lock lock(_mutex);
         _faults = _newestFaults;
+        auto work = std::exchange(_work, {});
         lock.unlock();
+        for (auto& task : work)
+            task();
         readWhatArrives();
         sendWhatIsDue();
     }
@@ -158,8 +207,10 @@ void ClientLink::sendWhatIsDue() {
 void ClientLink::readWhatArrives() {
     // In an outage the bytes of a stream wait in its socket. Poll skips a negative descriptor.
     std::vector<pollfd> sockets;
-    for (const Watch& watch : _watches)
-        sockets.push_back({watch.isStream && _faults.isOut() ? -1 : watch.socket->get(), POLLIN, 0});
+    for (const Watch& watch : _watches) {
+        const bool isTcp = watch.kind == Kind::Listener || watch.kind == Kind::Stream;
+        sockets.push_back({_isCut || (isTcp && _faults.isOut()) ? -1 : watch.socket->get(), POLLIN, 0});
+    }
     const std::chrono::nanoseconds wait = _underWay.empty() ? LongestWait : _underWay.begin()->first - now();
     const timespec timeout{0, std::clamp<std::chrono::nanoseconds>(wait, 0ms, LongestWait).count()};
     ppoll(sockets.data(), sockets.size(), &timeout, nullptr);

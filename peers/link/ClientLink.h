@@ -6,6 +6,7 @@
 #include "peers/link/Way.h"
 
 #include <functional>
+#include <future>
 #include <list>
 #include <map>
 #include <memory>
@@ -24,25 +25,41 @@ public:
 
     /// For the client's setting "rtc.host_maps".
     std::string hostMaps() const;
-    /// From any thread. While the link is out, a TCP connection can be opened, but carries nothing.
+    /// For a client that has no such map: the address that stands in for a server's host.
+    std::string standInFor(const Common::String& host) const { return _standIns.at(host).str(); }
+
+    // From any thread.
+
+    /// While the link is out, a TCP connection can be opened, but carries nothing.
     void setFaults(const LinkFaults& faults);
+    /// While it is cut, not even TCP's handshakes and acknowledgements pass, so the client's TCP backs off and times
+    /// out.
+    void setCut(bool isCut);
+    /// The client moves to another network. The sockets that it has used are dead, and neither end is told; what it
+    /// sends through new ones reaches the servers from another address.
+    void changeAddress();
 
 private:
     using Socket = std::shared_ptr<Common::Descriptor>;
     /// Called when its socket can be read; false ends the watch.
     using Reader = std::function<bool()>;
 
+    enum class Kind { Datagrams, Answers, Listener, Stream };
+
     struct Watch {
         Socket socket;
         Reader read;
-        bool isStream = false;
+        Kind kind;
     };
 
+    Socket connectedTo(const Common::net_addr& server, int type) const;
     void relayDatagrams(const Socket& front, const Common::net_addr& server);
     void relayAnswers(const Socket& back, const Socket& front, const Common::net_addr& client);
     void acceptConnections(const Socket& listener, const Common::net_addr& server);
     void relayStream(const Socket& from, const Socket& to, Way& way);
 
+    /// Returns when the thread has done it.
+    void perform(const std::function<void()>& work);
     void run(const std::stop_token& stop);
     void sendWhatIsDue();
     void readWhatArrives();
@@ -50,12 +67,18 @@ private:
     std::map<Common::String, Common::String> _standIns;
     std::mutex _mutex;
     LinkFaults _newestFaults;
+    std::vector<std::packaged_task<void()>> _work;
 
     // These belong to the thread.
     LinkFaults _faults;
+    bool _isCut = false;
+    /// Where the servers see the client.
+    Common::net_addr _address;
     Way _up;
     Way _down;
     std::list<Watch> _watches;
+    /// The sockets of earlier addresses stay open, since closing one would tell its peer.
+    std::vector<Socket> _dead;
     std::multimap<Way::Time, std::function<void()>> _underWay;
     std::jthread _thread;
 };

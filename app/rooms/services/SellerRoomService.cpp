@@ -57,6 +57,9 @@ void SellerRoomService::reset() {
 bool SellerRoomService::handleMessage(const RoomMessage& message) {
     const bool passes = BaseRoomService::handleMessage(message);
     const Ref<RoomMember> sender = member(message.fromSocketName);
+    // The guest's connection may have been down when the pause began, and no tick follows that would set things right.
+    if (message.type == "login" && state() == RoomState::Paused)
+        (void)sayTo(sender, RoomAction::Pause);
     return message.action() == RoomAction::RequestSpeak && sender ? !sender->mutedRequest : passes;
 }
 

@@ -9,12 +9,17 @@
 #include <QNetworkProxy>
 #include <QTcpSocket>
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+
 namespace mirovo {
 
 namespace {
 
 constexpr quint16 DefaultPort = 8282;
 constexpr auto RetryDelay = 1s;
+constexpr std::chrono::seconds ProbeInterval = 2s;
+constexpr std::chrono::milliseconds LongestSilence = 10s;
 
 QString serverHost() {
     const QString host = Settings::value(Settings::RoomHost);
@@ -24,6 +29,18 @@ QString serverHost() {
 quint16 serverPort() {
     const quint16 port = Settings::value(Settings::RoomPort).toUShort();
     return port == 0 ? DefaultPort : port;
+}
+
+/// A connection dies without notice when the phone's address changes, and the protocol has no heartbeat. Left to
+/// itself, TCP would find that out after a quarter of an hour for a host, and never for a guest who only listens.
+void failWhenUnanswered(QTcpSocket& socket) {
+    const auto set = [&](int option, int value) {
+        setsockopt(int(socket.socketDescriptor()), IPPROTO_TCP, option, &value, sizeof value);
+    };
+    socket.setSocketOption(QAbstractSocket::KeepAliveOption, 1);
+    set(TCP_KEEPIDLE, ProbeInterval.count());
+    set(TCP_KEEPINTVL, ProbeInterval.count());
+    set(TCP_USER_TIMEOUT, LongestSilence.count());
 }
 
 } // namespace
@@ -86,6 +103,7 @@ void XKSocketManager::onConnected() {
     logRoom("the socket is connected 0");
     _status = Status::Connected;
     _socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    failWhenUnanswered(*_socket);
     _socket->write(std::exchange(_unsent, {}));
 }
 

@@ -93,6 +93,13 @@ TEST_F(Http, DisposalCancelsTheRequest) {
     EXPECT_TRUE(runUntil([&] { return server.closedConnections == 1; }));
 }
 
+TEST_F(Http, DoesNotKeepAnIdleConnection) {
+    server.keepsConnections = true;
+    server.answerRaw("HTTP/1.1 200 OK\r\nContent-Type: application/json\r\nContent-Length: 2\r\n\r\n{}");
+    valueOf(client.get("x"));
+    EXPECT_TRUE(runUntil([&] { return server.closedConnections == 1; }));
+}
+
 TEST_F(Http, FollowsOnlyWebAddresses) {
     const auto redirectTo = [&](const QByteArray& target) {
         server.answerRaw("HTTP/1.1 302 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: " + target +

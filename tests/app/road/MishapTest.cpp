@@ -1,40 +1,12 @@
 // Things break in the middle of a meeting, which goes on or can be entered again.
 
 #include "peers/cloud/rooms/RoomService.h"
-#include "tests/app/road/TwoPhones.h"
+#include "tests/app/road/RunningMeeting.h"
 
 namespace road {
 namespace {
 
-class Mishap : public TwoPhones {
-protected:
-    /// The meeting is in its second minute, so the service has had one report of the served time.
-    void SetUp() override {
-        hostSignsIn();
-        hostPublishesASlot();
-        guestSignsUp();
-        guestFindsTheSlotAndPays();
-        bothEnterAndTheHostStarts();
-        expectToSeeAndHearEachOther();
-        host.wait(75s);
-        expectTheSameClock();
-    }
-
-    /// The clock goes on from that report; the seconds that the screens take to move are counted.
-    static void enterAgain(Phone& phone) {
-        enterTheRoom(phone);
-        phone.waitUntil([&] { return phone.text("timeLabel").starts_with("00:01:0"); }, "the reported time");
-    }
-
-    void expectTheMeetingToGoOn() {
-        host.wait(1s);
-        expectTheSameClock();
-        expectToSeeAndHearEachOther();
-        hostEndsInTheLastMinutes();
-        EXPECT_TRUE(host.quit());
-        EXPECT_TRUE(guest.quit());
-    }
-};
+using Mishap = RunningMeeting;
 
 TEST_F(Mishap, AGuestWhoseAppIsKilledEntersAgain) {
     guest.kill();
@@ -52,11 +24,8 @@ TEST_F(Mishap, AHostWhoseAppIsKilledGoesOnFromTheLastReport) {
 
 TEST_F(Mishap, BothAreToldWhenTheCloudLosesTheConferenceAndMeetInANewOne) {
     farSide.cloud.rooms().close(farSide.service.requests("api/video/create").at(0).form["live"].toLongLong());
-    for (Phone* phone : {&host, &guest}) {
-        phone->awaitText("网络异常，请重新进入聊天室～");
-        phone->answer("好的");
-        phone->awaitLoading();
-    }
+    acknowledge(host, ConferenceLost);
+    acknowledge(guest, ConferenceLost);
     enterAgain(host);
     enterAgain(guest);
     expectTheMeetingToGoOn();
@@ -77,10 +46,48 @@ TEST_F(Mishap, ConnectionsDropAndTheServiceRefusesAPause) {
 
     farSide.service.misbehave("api/video/change", peers::Fault::refuse("服务繁忙"));
     host.tap("countdownBtn");
-    host.awaitText("操作出错");
-    host.answer("好的");
+    acknowledge(host, "操作出错");
     farSide.service.behave();
     EXPECT_TRUE(host.sees("暂停计时"));
+    expectTheMeetingToGoOn();
+}
+
+TEST_F(Mishap, TheServiceRefusesAReportAndTheEndSoTheHostEntersAndEndsAgain) {
+    farSide.service.misbehave("api/video/change", peers::Fault::rubbish());
+    farSide.service.misbehave("api/video/close", peers::Fault::refuse("服务繁忙"));
+    host.wait(5min);
+    expectTheSameClock();
+    host.tap("countdownBtn");
+    host.answer("确定");
+    acknowledge(guest, Ended);
+    acknowledge(host, Ended);
+    host.awaitText("操作出错");
+    host.shot("end-refused");
+    host.answer("好的");
+
+    farSide.service.behave();
+    const double balance = hostsBalance();
+    enterAgain(host);
+    enterAgain(guest);
+    host.wait(1s);
+    hostEndsInTheLastMinutes();
+    EXPECT_NEAR(hostsBalance() - balance, 66.5, 0.001);
+}
+
+class UsbCameraMishap : public RunningMeeting {
+    void SetUp() override {
+        guest.plugInCamera();
+        RunningMeeting::SetUp();
+    }
+};
+
+TEST_F(UsbCameraMishap, TheSoundGoesOnWhileItIsPulledOutAndThePictureComesBackWithIt) {
+    guest.pullOutCamera();
+    host.awaitOnlySpeechOf(guest);
+    guest.awaitPictureAndSpeechOf(host);
+    host.shot("camera-out");
+    guest.shot("camera-out");
+    guest.plugInCamera();
     expectTheMeetingToGoOn();
 }
 

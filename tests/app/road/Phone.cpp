@@ -11,6 +11,7 @@ namespace {
 using namespace std::chrono_literals;
 using support::Sound;
 
+constexpr auto ServiceHost = "127.0.0.1";
 constexpr size_t Second = qivmme::audio::SampleRate;
 constexpr double SilenceDb = -55;
 /// How long a view keeps its last picture.
@@ -20,15 +21,25 @@ support::SoundSpan lastSeconds(const Sound& sound, size_t seconds) {
     return support::SoundSpan(sound).last(std::min(sound.size(), seconds * Second));
 }
 
+std::vector<Common::Endpoint> serversOf(const FarSide& farSide) {
+    std::vector<Common::Endpoint> servers = farSide.cloud.addresses();
+    for (const int port : {farSide.service.baseUrl().port(), int(farSide.roomSocket.port())})
+        servers.push_back({.protocol = "tcp", .host = ServiceHost, .port = port, .options = {}});
+    return servers;
+}
+
 } // namespace
 
 Phone::Phone(const FarSide& farSide, std::string name, int talker)
-    : _name(std::move(name)), _speech(support::speech(10, talker)) {
+    : _name(std::move(name)), _speech(support::speech(10, talker)), _link(serversOf(farSide)) {
+    QUrl service = farSide.service.baseUrl();
+    service.setHost(QString::fromStdString(_link.standInFor(ServiceHost)));
     support::writeWav(_sounds / "microphone.wav", _speech);
     _options = {.name = _name,
                 .folder = home(),
                 .server = farSide.cloud.serverAddress().str(),
-                .settings = {{"api.base_url", farSide.service.baseUrl().toString().toStdString()},
+                .settings = {{"rtc.host_maps", _link.hostMaps()},
+                             {"api.base_url", service.toString().toStdString()},
                              {"social.clients_url", farSide.service.socialUrl().toString().toStdString()},
                              {"room.port", std::to_string(farSide.roomSocket.port())},
                              {"media.microphone", "file:" + _sounds / "microphone.wav"},
@@ -100,8 +111,17 @@ void Phone::awaitPictureAndSpeechOf(const Phone& other) {
     wait(PictureLifetime);
     const size_t before = played().size();
     waitUntil([&] { return showsCameraOf(other); }, "the picture of " + other._name);
-    waitUntil([&] { return support::contains(lastSeconds(played(before), 8), other._speech); },
-              "the speech of " + other._name);
+    waitUntil([&] { return hasPlayedSpeechOf(other, before); }, "the speech of " + other._name);
+}
+
+void Phone::awaitOnlySpeechOf(const Phone& other) {
+    const auto speaksUnseen = [&] {
+        wait(PictureLifetime);
+        const size_t before = played().size();
+        waitUntil([&] { return hasPlayedSpeechOf(other, before); }, "the speech of " + other._name);
+        return !showsCameraOf(other);
+    };
+    waitUntil(speaksUnseen, "the end of the picture of " + other._name);
 }
 
 void Phone::awaitNothingOf(const Phone& other) {
@@ -119,6 +139,10 @@ void Phone::awaitNothingOf(const Phone& other) {
 void Phone::shot(const std::string& name) {
     if (const char* folder = std::getenv("MIROVO_SHOTS"))
         order({"shot", std::string(folder) + "/road-" + name + '-' + _name + ".png"});
+}
+
+bool Phone::hasPlayedSpeechOf(const Phone& other, size_t from) const {
+    return support::contains(lastSeconds(played(from), 8), other._speech);
 }
 
 Sound Phone::played(size_t from) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "peers/link/ClientLink.h"
 #include "peers/member/process/MemberProcess.h"
 #include "tests/app/road/FarSide.h"
 #include "tests/support/TempDir.h"
@@ -24,6 +25,16 @@ public:
     void kill();
     const std::filesystem::path& home() const { return _home.path(); }
 
+    /// All that the phone sends and gets passes here.
+    peers::ClientLink& link() { return _link; }
+    /// Else every step waits for the requests under way, which a broken link never lets end.
+    void setWaitsForNetwork(bool waits) { order({"waitForNetwork", waits ? "yes" : "no"}); }
+    /// Does what the stack's watch on the machine's interfaces does when one of them has a new address.
+    void tellOfNewNetwork() { order({"tellOfNewNetwork"}); }
+    /// A simulated USB camera. Once it has been plugged in, rooms use it and not the test camera.
+    void plugInCamera() { order({"plugInCamera", _name}); }
+    void pullOutCamera() { order({"pullOutCamera", _name}); }
+
     void tap(const std::string& target) { order({"tap", target}); }
     void type(const std::string& target, const std::string& text) { order({"type", target, text}); }
     void answer(const std::string& button) { order({"answer", button}); }
@@ -37,6 +48,8 @@ public:
     std::string text(const std::string& target) { return order({"text", target}).asString(); }
     std::string screenName() { return order({"screenName"}).asString(); }
     bool sees(const std::string& text);
+    /// Whether these words are part of a text on the screen.
+    bool reads(const std::string& words) { return order({"texts"}).print().find(words) != std::string::npos; }
 
     void waitUntil(const std::function<bool()>& condition, const std::string& what);
     void awaitText(const std::string& text);
@@ -45,6 +58,8 @@ public:
     void awaitOnline();
     /// Until the window shows the other's camera, and the speaker has played the other's speech since this call.
     void awaitPictureAndSpeechOf(const Phone& other);
+    /// Until the speaker plays the other's speech while no picture of the other comes any more.
+    void awaitOnlySpeechOf(const Phone& other);
     /// Until the speaker is silent and no picture of the other comes any more.
     void awaitNothingOf(const Phone& other);
     /// For a person to look at: where MIROVO_SHOTS names a folder, writes the window into it.
@@ -53,11 +68,13 @@ public:
 private:
     rtc::Json order(rtc::Json::Array words);
     bool showsCameraOf(const Phone& other) { return order({"showsCamera", other._name}).asBool(); }
+    bool hasPlayedSpeechOf(const Phone& other, size_t from) const;
     /// The samples that the speaker has played in this room, from that one on.
     support::Sound played(size_t from = 0) const;
 
     const std::string _name;
     const support::Sound _speech;
+    peers::ClientLink _link;
     support::TempDir _home;
     support::TempDir _sounds;
     peers::MemberProcess::Options _options;

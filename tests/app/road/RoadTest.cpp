@@ -36,14 +36,6 @@ protected:
         guest.awaitText("评价成功");
     }
 
-    double hostsBalance() {
-        host.tap("我的");
-        host.tap("我的收入");
-        const std::string balance = host.text("balanceLabel");
-        host.tap("backButton");
-        return std::stod(balance);
-    }
-
     void hostReadsTheEvaluation() {
         host.tap("我的");
         host.tap("收到评价");

@@ -7,7 +7,6 @@ using peers::sample::Host;
 
 constexpr auto Topic = "转行做产品经理，先想清楚这三件事";
 constexpr auto GuestTelephone = "13912345678";
-constexpr auto Ended = "交流已结束，感谢您的参与";
 
 void passTheWelcome(Phone& phone) {
     for (int page = 0; page < 3; ++page)
@@ -119,6 +118,14 @@ void TwoPhones::hostEndsInTheLastMinutes() {
         phone->awaitLoading();
         EXPECT_EQ(phone->screenName(), "IndexVC");
     }
+}
+
+double TwoPhones::hostsBalance() {
+    host.tap("我的");
+    host.tap("我的收入");
+    const std::string balance = host.text("balanceLabel");
+    host.tap("backButton");
+    return std::stod(balance);
 }
 
 } // namespace road

@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 class TwoPhones : public testing::Test {
 protected:
     static constexpr auto Paused = "交流已暂停，暂停期间不计时";
+    static constexpr auto Ended = "交流已结束，感谢您的参与";
     static constexpr auto GuestName = "周可可";
 
     void hostSignsIn();
@@ -27,6 +28,7 @@ protected:
     void hostStartsTheClock();
     void bothEnterAndTheHostStarts();
     void hostEndsInTheLastMinutes();
+    double hostsBalance();
 
     /// Just before the sample meeting, which is five minutes away, so that it comes first in the host's list.
     const QDateTime slotStart = QDateTime::currentDateTime().addSecs(5 * 60 - 1);

@@ -213,6 +213,18 @@ TEST_F(Meeting, AGuestStaysReachableThroughADropAndALateLogout) {
     EXPECT_TRUE(becomes(SpeakState::Speaking));
 }
 
+TEST_F(Meeting, AGuestWhoseSocketWasDownLearnsOfThePause) {
+    enterBoth({.sendOnStartService = true});
+    valueOf(host->start());
+    serve(1s);
+    socket.disconnect(Guest.id);
+    ASSERT_TRUE(runUntil([&] { return guestSocket.socketStatus() == XKSocketManager::Status::Disconnected; }));
+    valueOf(host->pause());
+    clock.advance(1s);
+    EXPECT_TRUE(runUntil([&] { return guest->state() == RoomState::Paused; }));
+    EXPECT_TRUE(sends(Guest.id, 0));
+}
+
 TEST_F(Meeting, TheConferenceGetsTheRoomsTextsAsTheyAreAndStartsItsPush) {
     const Ref<Room> room = roomAs(Host);
     room->password = "a\",\"b";

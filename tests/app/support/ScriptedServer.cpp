@@ -42,7 +42,8 @@ void ScriptedServer::read(QTcpSocket& socket) {
         return;
     socket.write(_answers.front());
     _answers.pop_front();
-    socket.disconnectFromHost();
+    if (!keepsConnections)
+        socket.disconnectFromHost();
 }
 
 } // namespace support

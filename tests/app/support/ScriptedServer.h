@@ -26,6 +26,8 @@ public:
     void answer(const QByteArray& body, const QByteArray& contentType = "application/json", int status = 200);
     void answerRaw(const QByteArray& bytes) { _answers.push_back(bytes); }
 
+    /// Else it hangs up after each answer.
+    bool keepsConnections = false;
     std::vector<Request> requests;
     int closedConnections = 0;
 

@@ -80,7 +80,11 @@ void BaseSellerRoomVC::doStopConference() {
 
 void BaseSellerRoomVC::doStopConferenceAction() {
     sellerService().stop().start();
-    meeting().currentRoom->closeLive(meeting().scheduleId).start();
+    // The host is paid for a closed meeting. One that stays open can be entered and ended again, if the host knows.
+    meeting()
+        .currentRoom->closeLive(meeting().scheduleId)
+        .onError([] { Alert::show(AlertTitle, "操作出错", "好的"); })
+        .start();
     quitFromRoom(EndedText);
 }
 

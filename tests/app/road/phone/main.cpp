@@ -10,10 +10,13 @@
 #include "app/main/program/Program.h"
 #include "app/rooms/conference/VideoView.h"
 #include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/mtc/Mtc.h"
 #include "rtc/src/toolbox/Guard.h"
+#include "rtc/src/toolbox/Setting.h"
 #include "tests/app/support/FakePhotoSource.h"
 #include "tests/app/support/driver/Driver.h"
+#include "tests/rtc/media/devices/video/UsbCamera.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -27,6 +30,7 @@
 using namespace mirovo;
 using qivmme::FrameStamp;
 using qivmme::I420Frame;
+using qivmme::UsbCamera;
 using rtc::Json;
 
 /// As in every test of the app; see tests/app/support/Main.cpp.
@@ -113,8 +117,27 @@ private:
             skip(std::chrono::seconds(target.toInt()));
         else if (step == "shot")
             _user.shot(target);
+        else if (step == "waitForNetwork")
+            _user.setWaitsForNetwork(target == "yes");
+        else if (step == "tellOfNewNetwork")
+            Mtc_OnReachabilityChanged(RNE_REACHABLE);
+        else if (step == "plugInCamera")
+            usbCamera(target.toStdString()).plugged = true;
+        else if (step == "pullOutCamera")
+            usbCamera(target.toStdString()).plugged = false;
         else
             throw DriverError("no such step: " + step.toStdString());
+    }
+
+    /// From its first use on it takes the place of the test camera.
+    UsbCamera& usbCamera(const std::string& name) {
+        if (!_usbCamera) {
+            const I420Frame still = qivmme::Portrait(name, 640, 480).frameAt(0);
+            _usbCamera = std::make_shared<UsbCamera>(V4L2_PIX_FMT_YUV420, std::string(rtc::asText(still.bytes())));
+            qivmme::V4l2System::replace(_usbCamera);
+            rtc::setSetting("media.camera", "");
+        }
+        return *_usbCamera;
     }
 
     /// In one jump, since a room would paint its video anew for each second on the way.
@@ -136,6 +159,7 @@ private:
         return stamps.size() == 1 && stamps[0].isOf(name) && isPainted(view);
     }
 
+    std::shared_ptr<UsbCamera> _usbCamera;
     TestClock _clock;
     Program _program;
     Driver _user{_program.window(), &_clock};
