@@ -135,6 +135,9 @@ float SendOptimizer::MeasureFrameRates() {
         _cpu->SetEncodeRate(modelRate(_run.encodeSize, encoding));
 
     _run.sentFrameRate = _run.encoded.frameRate(now);
+    // A fixed rate is told only when it changes, but the frame rate and size that suit it change in between.
+    if (_fixedRateMode && incoming > 0)
+        SetTargetRates(_run.targetKbps, 0, 0);
     return _run.sentFrameRate;
 }
 

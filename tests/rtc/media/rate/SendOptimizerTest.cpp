@@ -195,5 +195,25 @@ TEST_F(Optimizer, TheFixedRateModeGivesTheEncoderWhatItIsTold) {
     EXPECT_EQ(steered.mode, BitrateMode::Save);
 }
 
+TEST_F(Optimizer, FrameRateAndSizeCatchUpWithAFixedRateThatNoLongerChanges) {
+    start(SendCodecType::H264Svc);
+    optimizer.EnableFrameDropper(false);
+    optimizer.MeasureFrameRates();
+    optimizer.OnReceivedTmmbr(100);
+    allow(100);
+    // Too soon for another resize, and before the camera has started.
+    allow(1900);
+    ASSERT_EQ(steered.size, (EncodeSize{320, 240}));
+    ASSERT_EQ(steered.frameRate, 1u);
+
+    for (int second = 0; second < 4; ++second) {
+        encode(1900, 30);
+        optimizer.MeasureFrameRates();
+    }
+    EXPECT_EQ(steered.size, Vga);
+    EXPECT_EQ(steered.frameRate, 10u);
+    EXPECT_EQ(steered.kbps, 1900u);
+}
+
 } // namespace
 } // namespace qivmme
