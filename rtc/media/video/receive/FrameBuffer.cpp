@@ -42,24 +42,41 @@ void FrameBuffer::dropOldest() {
     _entries.erase(_entries.begin());
 }
 
+// A frame that the network has delayed is overdue on arrival, through no fault of the decoder.
+int64_t FrameBuffer::waitedMs(const Entry& entry, int64_t nowMs) const {
+    return nowMs - std::max(dueMs(entry), entry.lastPacketMs);
+}
+
 FrameBuffer::Entries::const_iterator FrameBuffer::firstDecodable() const {
     return std::ranges::find_if(
         _entries, [&](const auto& held) { return held.second.whole && _references.canDecode(held.second.needs); });
 }
 
+FrameBuffer::Entries::const_iterator FrameBuffer::nextToDecode(int64_t nowMs) const {
+    auto next = firstDecodable();
+    if (next == _entries.end() || waitedMs(next->second, nowMs) <= SkipAfterMs)
+        return next;
+    for (auto later = std::next(next); later != _entries.end(); ++later) {
+        const Entry& entry = later->second;
+        if (entry.whole && dueMs(entry) <= nowMs && _references.canSkipTo(entry.needs))
+            next = later;
+    }
+    return next;
+}
+
 std::optional<int64_t> FrameBuffer::nextDueMs() const {
     const auto next = firstDecodable();
-    return next == _entries.end() ? std::nullopt : std::optional(next->second.whole->scheduledMs + _extraDelayMs);
+    return next == _entries.end() ? std::nullopt : std::optional(dueMs(next->second));
 }
 
 std::optional<FrameBuffer::DueFrame> FrameBuffer::take(int64_t nowMs) {
-    const auto next = firstDecodable();
+    const auto next = nextToDecode(nowMs);
     if (next == _entries.end()) {
         while (!_entries.empty() && nowMs - _entries.begin()->second.lastPacketMs > MaxAgeMs)
             dropOldest();
         return {};
     }
-    if (nowMs < next->second.whole->scheduledMs + _extraDelayMs)
+    if (nowMs < dueMs(next->second))
         return {};
 
     while (_entries.begin() != next)
@@ -73,10 +90,11 @@ std::optional<FrameBuffer::DueFrame> FrameBuffer::take(int64_t nowMs) {
 }
 
 bool FrameBuffer::needsKeyFrame(int patienceMs, int64_t nowMs) const {
-    return firstDecodable() == _entries.end() && std::ranges::any_of(_entries, [&](const auto& held) {
-               return nowMs - held.second.lastPacketMs >= patienceMs &&
-                      !_references.canDoWithout(held.second.packets.layer());
-           });
+    if (const auto next = nextToDecode(nowMs); next != _entries.end())
+        return waitedMs(next->second, nowMs) > KeyFrameAfterMs;
+    return std::ranges::any_of(_entries, [&](const auto& held) {
+        return nowMs - held.second.lastPacketMs >= patienceMs && !_references.canDoWithout(held.second.packets.layer());
+    });
 }
 
 } // namespace qivmme

@@ -9,11 +9,17 @@ namespace qivmme {
 /// Holds received packets until they make a frame that the decoder can take and whose time has come. What depends on a
 /// lost frame is withheld; so a loss above the lowest temporal level costs a few frames and no key frame. It is given
 /// the time and has no lock.
+///
+/// A decoder that falls behind skips to the newest due frame that it can take, and so comes down to the lower levels.
+/// If it falls further still, a key frame is wanted, and it goes on with what it has until that is there to skip to.
 class FrameBuffer {
 public:
     /// Beyond these the oldest frames go.
     static constexpr size_t MaxPackets = 4096;
     static constexpr int64_t MaxAgeMs = 3000;
+    /// How long a due frame may wait for the decoder before frames are skipped, and before a key frame is wanted.
+    static constexpr int64_t SkipAfterMs = 300;
+    static constexpr int64_t KeyFrameAfterMs = 1000;
 
     struct DueFrame {
         ReceivedFrame frame;
@@ -29,7 +35,7 @@ public:
     /// For waiting for the sound.
     void setExtraDelay(int ms) { _extraDelayMs = ms; }
     void onDecodeError() { _references.breakChain(); }
-    /// Whether the stream is stuck, and has been for so long that no repair is to be expected.
+    /// Whether the stream has been stuck for so long that no repair is to be expected, or the decoder is far behind.
     bool needsKeyFrame(int patienceMs, int64_t nowMs) const;
     size_t packetCount() const { return _packetCount; }
 
@@ -46,7 +52,11 @@ private:
     using Entries = std::map<Position, Entry>;
 
     bool isNewStream(const VideoPacket& packet) const;
+    int64_t dueMs(const Entry& entry) const { return entry.whole->scheduledMs + _extraDelayMs; }
+    int64_t waitedMs(const Entry& entry, int64_t nowMs) const;
     Entries::const_iterator firstDecodable() const;
+    /// The first decodable frame, or a later one if that has waited for long.
+    Entries::const_iterator nextToDecode(int64_t nowMs) const;
     void dropOldest();
 
     Entries _entries;

@@ -38,6 +38,10 @@ bool ReferenceTracker::canDecode(const Needs& needs) const {
     return needs.sliceHead.empty() ? needs.hasParameterSet : _hasChain && followsInPlainStream(needs);
 }
 
+bool ReferenceTracker::canSkipTo(const Needs& needs) const {
+    return needs.layer ? canDecode(needs) : needs.keyFrame && needs.hasParameterSet;
+}
+
 bool ReferenceTracker::canDoWithout(const std::optional<h264::LayerHeader>& layer) const {
     return layer && layer->baseDistance > 0 && hasDecoded(layer->spatialLayer, layer->base());
 }

@@ -21,6 +21,8 @@ public:
 
     static Needs needsOf(const ReceivedFrame& frame);
     bool canDecode(const Needs& needs) const;
+    /// Whether it can be decoded, and the stream goes on from it, without the frames that wait before it.
+    bool canSkipTo(const Needs& needs) const;
     /// Whether the stream goes on without a frame of this layer, once the next frame of the lowest level has come.
     bool canDoWithout(const std::optional<h264::LayerHeader>& layer) const;
     void onDecoded(const ReceivedFrame& frame, const Needs& needs);

@@ -104,7 +104,7 @@ void ViEReceiver::process() {
             receive(std::move(arrival), current);
         if (_reception == Reception::All) {
             reportTimeouts();
-            decodeDueFrames(current);
+            decodeDueFrame(current);
             askForKeyFrameIfStuck(current);
         }
         if (current.keepAlive)
@@ -176,8 +176,9 @@ void ViEReceiver::receiveRtcp(rtc::ByteSpan datagram, int64_t arrivalMs) {
         });
 }
 
-void ViEReceiver::decodeDueFrames(const Settings& settings) {
-    while (const auto due = _link.rtp()->receiver.frames().take(rtc::monotonicMs())) {
+/// One in each turn of the thread, so that a slow decoder chooses among all that has arrived and holds up no request.
+void ViEReceiver::decodeDueFrame(const Settings& settings) {
+    if (const auto due = _link.rtp()->receiver.frames().take(rtc::monotonicMs())) {
         _shown = {due->frame.timestamp, due->scheduledMs};
         if (!_decoding.decode(due->frame, settings.enhanceColors))
             _link.rtp()->receiver.frames().onDecodeError();

@@ -75,7 +75,7 @@ private:
     void receive(Arrival arrival, const Settings& settings);
     void receiveRtp(rtc::Bytes packet, int64_t arrivalMs, const Settings& settings);
     void receiveRtcp(rtc::ByteSpan datagram, int64_t arrivalMs);
-    void decodeDueFrames(const Settings& settings);
+    void decodeDueFrame(const Settings& settings);
     void askForKeyFrameIfStuck(const Settings& settings);
     void reportTimeouts();
     void keepAlive(const KeepAlive& keepAlive);

@@ -53,6 +53,9 @@ public:
     std::vector<EncodedFrame> sent;
     I420Frame shown;
     bool wantedKeyFrame = false;
+    /// How long the decoder takes for a frame, and the age of the oldest frame that it has begun with.
+    int decodingMs = 0;
+    int oldestMs = 0;
 
 private:
     void send(const EncodedFrame& frame) {
@@ -82,7 +85,9 @@ private:
     }
 
     void decodeDue() {
-        while (const auto due = far.receiver.frames().take(_nowMs)) {
+        while (const auto due = _nowMs >= _busyUntilMs ? far.receiver.frames().take(_nowMs) : std::nullopt) {
+            _busyUntilMs = _nowMs + decodingMs;
+            oldestMs = std::max(oldestMs, int((uint32_t(_nowMs * 90) - due->frame.timestamp) / 90));
             shown = _decoder.decode(due->frame.data).value_or(I420Frame());
             ASSERT_TRUE(shown) << "the decoder refuses the frame at " << _nowMs;
             ASSERT_TRUE(std::ranges::equal(shown.bytes(), _truth[{due->frame.timestamp, shown.width()}].bytes()))
@@ -94,6 +99,7 @@ private:
     Portrait _portrait;
     /// Shortly before the time stamps wrap around.
     int64_t _nowMs = UINT32_MAX / 90 - 1000;
+    int64_t _busyUntilMs = 0;
     LayeredEncoder _encoder;
     h264::Decoder _decoder;
     std::array<h264::Decoder, MaxSpatialLayers> _truthDecoders;
@@ -205,6 +211,33 @@ TEST(Stream, ALostReferenceStopsThePictureUntilAKeyFrame) {
         EXPECT_EQ(stream.run(30), 0);
         EXPECT_TRUE(stream.wantedKeyFrame);
         EXPECT_EQ(stream.run(5, true), 5);
+    }
+}
+
+TEST(Stream, ASlowDecoderSkipsAheadAndAsksForAKeyFrameOnlyIfItMust) {
+    struct Case {
+        VideoCodec codec;
+        int decodingMs;
+        bool needsKeyFrames;
+        int oldestMs;
+    };
+    for (const Case& each : std::vector<Case>{{smallLayeredCodec(), 3 * FrameMs, false, 400},
+                                              {smallLayeredCodec(), 12 * FrameMs, true, 1100},
+                                              {plainCodec(320, 180, 300), 3 * FrameMs, true, 1100}}) {
+        SCOPED_TRACE(each.codec.name + " " + std::to_string(each.decodingMs));
+        Stream stream(each.codec);
+        stream.decodingMs = each.decodingMs;
+        constexpr int Frames = 180;
+        int shown = 0;
+        int keyFrames = 0;
+        for (int frame = 0; frame < Frames; ++frame) {
+            const bool keyFrame = std::exchange(stream.wantedKeyFrame, false);
+            keyFrames += keyFrame;
+            shown += stream.run(1, keyFrame);
+        }
+        EXPECT_LE(stream.oldestMs, each.oldestMs);
+        EXPECT_EQ(keyFrames > 0, each.needsKeyFrames);
+        EXPECT_GE(shown, Frames * FrameMs / each.decodingMs * 9 / 10);
     }
 }
 
