@@ -63,6 +63,52 @@ std::vector<double> deliveryDelays(int lossPercent) {
     return delays;
 }
 
+struct Recovery {
+    /// From the path's return until a message arrives again, and until all that were sent in the outage have arrived.
+    int firstMs = 0;
+    int backlogMs = 0;
+};
+
+/// Messages go on being sent, evenly, before, in and after the outage.
+Recovery recoveryFromOutage(int kbits, int outageMs) {
+    ChannelPair pair(Mode::Reliable, path(0));
+    long long sent = 0;
+    long long arrived = 0;
+    pair.b.receive = [&](const Stream&) { ++arrived; };
+    const auto produce = [&] {
+        for (; sent * MessageSize * 8 < 1LL * kbits * pair.elapsedMs; ++sent)
+            pair.a.send(support::patterned(0, MessageSize));
+    };
+    pair.runFor(10'000, produce);
+    pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
+    pair.runFor(outageMs, produce);
+    pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
+
+    const int returnMs = pair.elapsedMs;
+    const long long backlog = sent;
+    const auto msUntil = [&](long long count) {
+        while (arrived < count) {
+            if (pair.a.sendResets > 0)
+                throw std::runtime_error("the channel restarted");
+            pair.runFor(1, produce);
+        }
+        return pair.elapsedMs - returnMs;
+    };
+    return {msUntil(arrived + 1), msUntil(backlog)};
+}
+
+/// The worst of outages from 9 to 12 s, since it matters where in the time-out's cycle the path returns.
+void reportOutage(int kbits) {
+    Recovery worst;
+    for (int outageMs = 9000; outageMs <= 12'000; outageMs += 250) {
+        const Recovery one = recoveryFromOutage(kbits, outageMs);
+        worst = {std::max(worst.firstMs, one.firstMs), std::max(worst.backlogMs, one.backlogMs)};
+    }
+    const std::string name = "channel.outage10.at" + std::to_string(kbits);
+    bench::report(name + ".first", worst.firstMs, "ms");
+    bench::report(name + ".backlog", worst.backlogMs, "ms");
+}
+
 /// What this machine spends on a message, at both ends and in the link together.
 double microsecondsPerMessage() {
     ChannelPair pair(Mode::Reliable, {.loss = 0.01, .delayMs = 5});
@@ -80,5 +126,7 @@ int main() {
         bench::report(name + ".throughput", throughputKbits(lossPercent), "kbit/s");
         bench::report(name + ".delay_p99", bench::percentile(deliveryDelays(lossPercent), 0.99), "ms");
     }
+    for (const int kbits : {16, 80, 1600})
+        reportOutage(kbits);
     bench::report("channel.cpu_per_message", microsecondsPerMessage(), "us");
 }

@@ -1,6 +1,7 @@
 #include "rtc/src/Channel/ChannelSend.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Common::channel {
 namespace {
@@ -11,6 +12,8 @@ constexpr Ticks DeafToResetsTime = 6000;
 constexpr Ticks SynchroniseTimeout = 60000;
 constexpr Ticks ReleaseAllAfter = 15000;
 constexpr int MaxRto = 6000;
+/// A congested path lets something through. One that leaves data unanswered for so long is out.
+constexpr int OutageTime = 1000;
 
 constexpr int PacketsPerPass = 16;
 /// As many as one mask can tell of.
@@ -25,7 +28,8 @@ constexpr int MinPadding = 128;
 
 ChannelSend::ChannelSend(const ChannelContext& context, ChannelRecv& recv, Seqno first)
     : _context(context), _recv(recv), _path(context.now), _window(context.mode, first, _path, context.now),
-      _writer(context, recv, _window, _path), _frag(context.aggregationDelay), _resendScan(first), _lossScan(first) {}
+      _writer(context, recv, _window, _path), _frag(context.aggregationDelay), _resendScan(first), _lossScan(first),
+      _heardAt(context.now) {}
 
 void ChannelSend::setOptions(bool sendsParity, Ticks aggregationDelay) {
     _writer.setSendsParity(sendsParity);
@@ -40,7 +44,14 @@ bool ChannelSend::obeysReset() const {
     return hasRunFor(DeafToResetsTime);
 }
 
+bool ChannelSend::isInOutage() const {
+    return !_context.isRealtime() && _window.ackDelay() >= OutageTime;
+}
+
 bool ChannelSend::onAck(const AckFields& ack, Ticks arrivedAt) {
+    const Ticks silence = _context.now - std::exchange(_heardAt, _context.now);
+    _resendsAtOnce |= silence >= OutageTime && isInOutage();
+
     const auto result = _window.onAck(ack, _context.isRealtime() ? ack.echoTime : arrivedAt, _context.now);
     if (result != SendWindow::AckResult::Ignored) {
         _resendsUnanswered = 0;
@@ -57,6 +68,7 @@ ChannelSend::Pump ChannelSend::pump() {
         return Pump::Restart;
 
     const int resent = resendLost();
+    _resendsAtOnce = false;
     accountLoss();
     if (resent >= PacketsPerPass)
         return Pump::More;
@@ -94,13 +106,15 @@ int ChannelSend::resendLost() {
             moveResendScan(_resendScan + 1);
             continue;
         }
-        const bool lost = _window.isOvertaken(packet, _context.now) || _context.now - packet.sentAt >= resendTime();
+        const bool lost =
+            _resendsAtOnce || _window.isOvertaken(packet, _context.now) || _context.now - packet.sentAt >= resendTime();
         if (!lost || !_path.pacer.maySend())
             break;
         moveResendScan(_resendScan + 1);
         if (!resend(packet, Traffic::Needed))
             continue;
         ++sent;
+        _resendsAtOnce = false;
         // Realtime data that has been lost twice can't afford a third loss.
         if (_context.isRealtime() && _window.isPeerSynchronised() && packet.type == MSG_TYPE_RESEND)
             sent += resend(packet, Traffic::Needed);
@@ -129,12 +143,20 @@ void ChannelSend::backOff() {
     }
 }
 
+// What an outage swallows says nothing about the path's rate. Counted as loss, it would bring the rate down to its
+// floor just when the backlog has to be sent.
 void ChannelSend::accountLoss() {
+    if (isInOutage())
+        _outageSeenAt = _context.now;
     for (; _lossScan != _resendScan; ++_lossScan) {
         const SentPacket& packet = _window.at(_lossScan);
-        if (_context.now - packet.sentAt < lossTime() && dlta_ushort(_window.next(), _lossScan) <= MaxLossScanLag)
+        const bool mayBeOutage = !_context.isRealtime() && _window.isBeyondAcknowledged(_lossScan);
+        const bool waits = mayBeOutage || _context.now - packet.sentAt < lossTime();
+        if (waits && dlta_ushort(_window.next(), _lossScan) <= MaxLossScanLag)
             break;
-        if (_window.isPeerSynchronised())
+        if (_outageSeenAt && static_cast<int32_t>(packet.sentAt - *_outageSeenAt) > 0)
+            _outageSeenAt.reset();
+        if (_window.isPeerSynchronised() && !_outageSeenAt)
             _path.loss.add(packet.sentAt, packet.body.size(), packet.arrival != SentPacket::Arrival::Acknowledged);
     }
 }

@@ -62,6 +62,7 @@ public:
     /// Numbers used since the last confirmed data packet, and since the highest acknowledged packet.
     int unconfirmed() const { return dlta_ushort(_next, _confirmed); }
     int unacknowledged() const { return dlta_ushort(_next, _highestAcked); }
+    bool isBeyondAcknowledged(Seqno seqno) const { return isAfter(seqno, _highestAcked); }
     /// Whether later packets have been acknowledged for so long that reordering no longer explains this one's absence.
     bool isOvertaken(const SentPacket& packet, Ticks now) const;
 

@@ -114,6 +114,42 @@ TEST(Channel, CarriesOnAfterAnOutage) {
     EXPECT_EQ(pair.a.channel.ackDelay(), 0);
 }
 
+TEST(Channel, AnOutageIsNoCongestionAndItsBacklogLeavesAtTheFullRate) {
+    ChannelPair pair(Mode::Reliable, {.delayMs = 25, .kbps = 10'000});
+    const Common::Stream message = patterned(0, 1000);
+    size_t sent = 0;
+    const auto busy = [&] {
+        if (pair.elapsedMs % 5 == 0) {
+            pair.a.send(message);
+            ++sent;
+        }
+    };
+    pair.runFor(3000, busy);
+    pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
+    pair.runFor(10'000, busy);
+    pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
+    const size_t backlog = sent;
+    pair.runFor(3000, busy);
+    EXPECT_GE(pair.b.inbox.size(), backlog);
+}
+
+TEST(Channel, RepeatsAtOnceWhenThePeerIsHeardAgain) {
+    for (const int outageMs : {10'000, 10'700, 11'400}) {
+        ChannelPair pair(Mode::Reliable, {.delayMs = 25});
+        pair.a.send(patterned(0, 100));
+        pair.b.send(patterned(0, 100));
+        pair.runFor(1000);
+        pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
+        for (int number = 1; number <= 8; ++number)
+            pair.a.send(patterned(number, 100));
+        pair.runFor(outageMs);
+        pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
+        pair.b.send(patterned(1, 100));
+        pair.runFor(250);
+        EXPECT_EQ(pair.b.inbox.size(), 9u) << outageMs;
+    }
+}
+
 // After a pause the last thing each side has sent may be an acknowledgement, whose own acknowledgement comes late.
 TEST(Channel, APauseSlowsNeitherRepeatsNorTheRate) {
     ChannelPair pair(Mode::Reliable, {.delayMs = 25});
