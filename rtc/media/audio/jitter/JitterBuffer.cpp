@@ -14,6 +14,9 @@ constexpr int64_t MaxConcealment = 600 * SamplesPerMs;
 /// More than a frame, so that packets which come now just before and now just after a frame is taken change nothing.
 constexpr int64_t ShrinkAbove = 15 * SamplesPerMs;
 constexpr int64_t ShrinkDownTo = 5 * SamplesPerMs;
+/// More jitter than this comes from a queue.
+constexpr int64_t HarmlessJitter = 20 * SamplesPerMs;
+constexpr int64_t MaxMargin = 40 * SamplesPerMs;
 /// Nobody wants to hear so much stale speech in a hurry.
 constexpr int64_t DropAbove = 600 * SamplesPerMs;
 /// Speech changes its pace by a fifth at most; a pause may change as fast as it can.
@@ -36,7 +39,7 @@ bool JitterBuffer::insert(Packet packet) {
         reset();
     }
     // A copy counts too: while packets are lost, the buffer waits long enough to use their copies.
-    _transits.add(_clock - packet.time, _clock);
+    _transits.add(_clock - packet.time, _clock, original && packet.newest);
 
     if (_nextTime && packet.time + duration / 2 < *_nextTime) {
         _counts.packetsDiscarded += original;
@@ -88,8 +91,12 @@ int64_t JitterBuffer::offset() const {
 }
 
 int64_t JitterBuffer::targetOffset() const {
-    const int64_t jitter = std::min<int64_t>(_transits.slowest() - _transits.quickest(), MaxDelayMs * SamplesPerMs);
-    return _transits.quickest() + std::max(jitter, _minimumDelay);
+    const int64_t jitter = _transits.slowest() - _transits.quickest();
+    // A queue may well grow further, and the speech should be stretched before it does. Repairs keep their lateness.
+    const int64_t margin =
+        _transits.allInOrder() ? std::clamp<int64_t>((jitter - HarmlessJitter) / 2, 0, MaxMargin) : 0;
+    return _transits.quickest() +
+           std::max(std::min<int64_t>(jitter + margin, MaxDelayMs * SamplesPerMs), _minimumDelay);
 }
 
 bool JitterBuffer::nextPacketFollows() const {

@@ -15,13 +15,14 @@ constexpr size_t MaxPackets = 512;
 
 } // namespace
 
-void TransitWindow::add(int64_t transit, int64_t now) {
-    _packets.push_back({transit, now});
+void TransitWindow::add(int64_t transit, int64_t now, bool inOrder) {
+    _packets.push_back({transit, now, inOrder});
     while (_packets.size() > MaxPackets || (_packets.size() > MinPackets && now - _packets.front().arrival > Length))
         _packets.pop_front();
     const auto [quickest, slowest] = std::ranges::minmax(_packets, {}, &Packet::transit);
     _quickest = quickest.transit;
     _slowest = slowest.transit;
+    _allInOrder = std::ranges::all_of(_packets, &Packet::inOrder);
 }
 
 } // namespace qivmme::audio

@@ -9,7 +9,7 @@ namespace qivmme::audio {
 /// only the differences between them mean something. All times are in samples.
 class TransitWindow {
 public:
-    void add(int64_t transit, int64_t now);
+    void add(int64_t transit, int64_t now, bool inOrder);
     void clear() { _packets.clear(); }
 
     bool empty() const { return _packets.empty(); }
@@ -17,16 +17,20 @@ public:
     int64_t latest() const { return _packets.back().transit; }
     int64_t quickest() const { return _quickest; }
     int64_t slowest() const { return _slowest; }
+    /// None of them was overtaken, or a copy of a lost one.
+    bool allInOrder() const { return _allInOrder; }
 
 private:
     struct Packet {
         int64_t transit;
         int64_t arrival;
+        bool inOrder;
     };
 
     std::deque<Packet> _packets;
     int64_t _quickest = 0;
     int64_t _slowest = 0;
+    bool _allInOrder = true;
 };
 
 } // namespace qivmme::audio

@@ -71,6 +71,17 @@ TEST_F(Jitter, GrowsWithTheJitterAndShrinksAfterItWithoutLosingSpeech) {
     EXPECT_LE(buffer.statistics().packetsDiscarded - settled.packetsDiscarded, 2u);
 }
 
+TEST_F(Jitter, StaysAheadOfAQueueThatGrowsInSteps) {
+    const Sound talk = speech(2);
+    int packets = 0;
+    const auto growing = [&] { return packets++ / 20 * 20; };
+    run(talk, growing);
+    const uint64_t atFirst = buffer.statistics().concealedMs;
+    run(talk, growing);
+    EXPECT_LE(buffer.statistics().concealedMs - atFirst, 30u) << "of the 100 ms that the queue has grown";
+    EXPECT_LE(buffer.delayMs(), 180 + 55);
+}
+
 TEST_F(Jitter, ChangesPaceWithoutChangingPitchOrClicking) {
     const Sound note = tone(200, 2);
     run(note, atOnce);
