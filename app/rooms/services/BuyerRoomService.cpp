@@ -5,6 +5,15 @@
 
 namespace mirovo {
 
+namespace {
+
+/// The host's clock counts as running while its last tick is no older than this.
+constexpr qint64 FreshTickSeconds = 2;
+/// Longer than the conference takes to tell us of a member, also after an outage.
+constexpr qint64 LongestElsewhereSeconds = 30;
+
+} // namespace
+
 BuyerRoomService::BuyerRoomService(Options options, XKSocketManager& socketManager)
     : BaseRoomService(socketManager), _options(options) {
     logRoom("Send on start service = %1", QString::number(options.sendOnStartService));
@@ -98,12 +107,23 @@ void BuyerRoomService::onEnd(RoomAction action) {
 }
 
 void BuyerRoomService::startTimeForOffline() {
-    _offlineDuration = 0;
+    _offlineDuration = _elsewhereDuration = 0;
     timerSignal().subscribe(visitBag(), [this] {
         logRoom("卖家socket掉线累计时长 %1", QString::number(++_offlineDuration));
+        checkThatHostIsHere();
         if (_offlineDuration % 60 == 0)
             onOfflineSig.send(_offlineDuration);
     });
+}
+
+// The word of a new conference is said once. It is lost when our socket is down, and never said by a host whose entry
+// failed after the conference was recorded. The guest would pay for a room in which nobody is seen or heard.
+void BuyerRoomService::checkThatHostIsHere() {
+    if (member(room()->user()->userId())->confInfo)
+        _elsewhereDuration = 0;
+    else if (_offlineDuration <= FreshTickSeconds && ++_elsewhereDuration == LongestElsewhereSeconds &&
+             ending() == RoomAction::None)
+        onEnd(RoomAction::CreateRoom);
 }
 
 } // namespace mirovo

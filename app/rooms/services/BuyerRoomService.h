@@ -36,9 +36,12 @@ private:
     void onServicePause();
     void onEnd(RoomAction action);
     void startTimeForOffline();
+    void checkThatHostIsHere();
 
     const Options _options;
     qint64 _offlineDuration = 0;
+    /// Seconds in which the host's clock ran while the host was not in our conference.
+    qint64 _elsewhereDuration = 0;
 };
 
 } // namespace mirovo

@@ -6,7 +6,12 @@
 namespace road {
 namespace {
 
-using Mishap = RunningMeeting;
+class Mishap : public RunningMeeting {
+protected:
+    long long conference() const {
+        return farSide.service.requests("api/video/create").at(0).form["live"].toLongLong();
+    }
+};
 
 TEST_F(Mishap, AGuestWhoseAppIsKilledEntersAgain) {
     guest.kill();
@@ -22,8 +27,23 @@ TEST_F(Mishap, AHostWhoseAppIsKilledGoesOnFromTheLastReport) {
     expectTheMeetingToGoOn();
 }
 
+TEST_F(Mishap, AGuestIsNotLeftBehindWhenTheHostEntersANewConferenceAtTheSecondTry) {
+    const std::string hostUri = std::string("[username:") + peers::sample::Host.id + "@" + peers::Cloud::Domain + "]";
+    farSide.cloud.rooms().kick(conference(), hostUri);
+    acknowledge(host, ConferenceLost);
+    awaitTheOthersLeaving(guest);
+    for (const char* operation : {"query", "join"})
+        farSide.cloud.misbehave(operation, peers::CloudFault::refuse("inner-error"));
+    enterTheRoom(host);
+    acknowledge(host, CannotEnter);
+    farSide.cloud.behave();
+    enterAgain(host);
+    guestFollowsIntoTheNewConference();
+    expectTheMeetingToGoOn();
+}
+
 TEST_F(Mishap, BothAreToldWhenTheCloudLosesTheConferenceAndMeetInANewOne) {
-    farSide.cloud.rooms().close(farSide.service.requests("api/video/create").at(0).form["live"].toLongLong());
+    farSide.cloud.rooms().close(conference());
     acknowledge(host, ConferenceLost);
     acknowledge(guest, ConferenceLost);
     enterAgain(host);
@@ -49,6 +69,23 @@ TEST_F(Mishap, ConnectionsDropAndTheServiceRefusesAPause) {
     acknowledge(host, "操作出错");
     farSide.service.behave();
     EXPECT_TRUE(host.sees("暂停计时"));
+    expectTheMeetingToGoOn();
+}
+
+TEST_F(Mishap, BothAreToldWhenTheCloudEndsTheirLoginsAndAFailedEntryRenewsThem) {
+    farSide.cloud.misbehave("login1", peers::CloudFault::refuse("account-error"));
+    farSide.cloud.expireTokens();
+    farSide.cloud.dropConnections();
+    acknowledge(host, ConferenceLost);
+    acknowledge(guest, ConferenceLost);
+
+    farSide.cloud.behave();
+    for (Phone* phone : {&host, &guest}) {
+        tryToEnterTheRoom(*phone);
+        acknowledge(*phone, CannotEnter);
+    }
+    enterAgain(host);
+    enterAgain(guest);
     expectTheMeetingToGoOn();
 }
 

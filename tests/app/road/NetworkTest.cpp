@@ -3,7 +3,6 @@
 #include "tests/app/road/RunningMeeting.h"
 
 #include <gmock/gmock.h>
-#include <thread>
 
 namespace road {
 namespace {
@@ -19,12 +18,32 @@ TEST_F(Network, BothPhonesGetANewAddressAndTheMeetingGoesOn) {
         phone->tellOfNewNetwork();
     }
     expectToSeeAndHearEachOther();
-    awaitTheHostsTicks();
+
+    // The room sockets have to find out for themselves, and then wait a second on the apps' clocks.
+    const std::string frozen = guest.text("timeLabel");
+    const auto ticksArrive = [&] {
+        host.wait(1s);
+        guest.wait(1s);
+        return guest.text("timeLabel") != frozen;
+    };
+    guest.waitUntil(ticksArrive, "the host's clock");
     expectTheMeetingToGoOn();
 }
 
 class Outage : public RunningMeeting, public testing::WithParamInterface<std::string> {
 protected:
+    /// The stack may not have found its way back yet.
+    static void enterUntilItWorks(Phone& phone) {
+        const auto getsIn = [&] {
+            enterTheRoom(phone);
+            if (!phone.sees(CannotEnter))
+                return true;
+            acknowledge(phone, CannotEnter);
+            return false;
+        };
+        phone.waitUntil(getsIn, "an entry that works");
+    }
+
     Phone& offline = GetParam() == "host" ? host : guest;
     Phone& other = GetParam() == "host" ? guest : host;
 };
@@ -38,68 +57,21 @@ TEST_P(Outage, OfAMinuteIsToldToBothAndTheyMeetAgain) {
     offline.shot("outage-own");
     acknowledge(offline, ConferenceLost);
     // The room waits a minute for a silent member.
-    other.waitUntil([&] { return other.reads("退出聊天室"); }, "the notice of the other's leaving");
+    awaitTheOthersLeaving(other);
     other.shot("outage-other");
 
     offline.link().setCut(false);
     offline.setWaitsForNetwork(true);
-    enterTheRoom(offline);
+    enterUntilItWorks(offline);
     // The report that was made during the outage may still have got through.
     EXPECT_THAT(offline.text("timeLabel"), AnyOf(StartsWith("00:01:0"), StartsWith("00:02:")));
+    if (farSide.service.requests("api/video/create").size() > 1)
+        guestFollowsIntoTheNewConference();
     expectTheMeetingToGoOn();
 }
 
 INSTANTIATE_TEST_SUITE_P(OnePhone, Outage, testing::Values("host", "guest"),
                          [](const auto& test) { return test.param; });
-
-// EXP
-struct Exp : RunningMeeting {
-    void watch(int seconds) {
-        for (int i = 0; i < seconds; i += 2) {
-            std::this_thread::sleep_for(2s);
-            host.wait(2s);
-            guest.wait(2s);
-            std::cerr << i << " host lost " << host.sees(ConferenceLost) << " " << host.text("timeLabel")
-                      << " guest lost " << guest.sees(ConferenceLost) << " " << guest.text("timeLabel") << "\n";
-        }
-    }
-    void TearDown() override {
-        if (const char* d = getenv("KEEP"))
-            for (auto [p, n] : {std::pair(&host, "host"), {&guest, "guest"}})
-                std::filesystem::copy_file(p->home() / "console.log", std::string(d) + "-" + n + ".log",
-                                           std::filesystem::copy_options::overwrite_existing);
-    }
-};
-TEST_F(Exp, Token) {
-    farSide.cloud.expireTokens();
-    farSide.cloud.dropConnections();
-    watch(44);
-    expectTheMeetingToGoOn();
-}
-TEST_F(Exp, Untold) {
-    guest.link().changeAddress();
-    watch(44);
-    expectTheMeetingToGoOn();
-}
-TEST_F(Exp, Short) {
-    for (auto* p : {&host, &guest})
-        p->link().setCut(true);
-    std::this_thread::sleep_for(std::chrono::seconds(atoi(getenv("OUT"))));
-    for (auto* p : {&host, &guest})
-        p->link().setCut(false);
-    const auto t = std::chrono::steady_clock::now();
-    expectToSeeAndHearEachOther();
-    std::cerr << "media after " << (std::chrono::steady_clock::now() - t) / 1ms << "\n";
-    awaitTheHostsTicks();
-    std::cerr << "ticks after " << (std::chrono::steady_clock::now() - t) / 1ms << "\n";
-    watch(30);
-    host.tap("countdownBtn");
-    guest.awaitText(Paused);
-    host.awaitNothingOf(guest);
-    hostStartsTheClock();
-    expectTheMeetingToGoOn();
-}
-// END
 
 } // namespace
 } // namespace road

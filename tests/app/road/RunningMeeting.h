@@ -8,6 +8,7 @@ namespace road {
 class RunningMeeting : public TwoPhones {
 protected:
     static constexpr auto ConferenceLost = "网络异常，请重新进入聊天室～";
+    static constexpr auto CannotEnter = "网络不稳定，请稍后再试～";
 
     void SetUp() override {
         hostSignsIn();
@@ -32,15 +33,21 @@ protected:
         phone.awaitLoading();
     }
 
-    /// The guest's clock moves too, for a room socket that waits to connect again.
-    void awaitTheHostsTicks() {
-        const auto isFollowed = [&] {
-            const std::string before = guest.text("timeLabel");
-            host.wait(1s);
-            guest.wait(1s);
-            return guest.text("timeLabel") != before;
+    static void awaitTheOthersLeaving(Phone& phone) {
+        phone.waitUntil([&] { return phone.reads("退出聊天室"); }, "the notice of the other's leaving");
+    }
+
+    /// Once the host has recorded a new conference. Both clocks move, since the host's word of it may never come.
+    void guestFollowsIntoTheNewConference() {
+        constexpr auto Moved = "Tavren网络不稳定，请重新进入聊天室～";
+        const auto isTold = [&] {
+            host.wait(2s);
+            guest.wait(2s);
+            return guest.sees(Moved);
         };
-        guest.waitUntil(isFollowed, "the host's clock");
+        guest.waitUntil(isTold, Moved);
+        acknowledge(guest, Moved);
+        enterTheRoom(guest);
     }
 
     void expectTheMeetingToGoOn() {

@@ -78,6 +78,10 @@ void TwoPhones::guestFindsTheSlotAndPays() {
 
 void TwoPhones::enterTheRoom(Phone& phone) {
     phone.awaitOnline();
+    tryToEnterTheRoom(phone);
+}
+
+void TwoPhones::tryToEnterTheRoom(Phone& phone) {
     phone.tap("首页");
     phone.tap("我的Mirovo");
     phone.tap("进入聊天室");

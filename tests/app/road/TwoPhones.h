@@ -22,6 +22,8 @@ protected:
     void guestSignsUp();
     void guestFindsTheSlotAndPays();
     static void enterTheRoom(Phone& phone);
+    /// Whether the stack is logged in or not.
+    static void tryToEnterTheRoom(Phone& phone);
     void expectToSeeAndHearEachOther();
     void expectTheSameClock();
     /// The guest learns from the first tick that the clock runs.
