@@ -72,4 +72,18 @@ void divideBudget(std::span<Share> shares, int64_t budget) {
     }
 }
 
+rtc::qod::LayerLevels fluentWithin(const vyx::VideoLayersProfile& camera, rtc::qod::LayerLevels levels,
+                                   int64_t budget) {
+    const auto leastCost = [&] {
+        int64_t cost = 0;
+        for (int spatial = 0; spatial < camera.spatialLayers; ++spatial)
+            cost +=
+                costOf({.profile = &camera, .granted = {spatial, std::min<int>(levels[spatial], SlowestFluentLevel)}});
+        return cost;
+    };
+    for (int top = camera.spatialLayers - 1; top > 0 && leastCost() > budget; --top)
+        levels[top - 1] = std::max(levels[top - 1], std::exchange(levels[top], 0));
+    return levels;
+}
+
 } // namespace peers

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rtc/src/client/qod/QodPacket.h"
+#include "rtc/src/client/qod/QodcPacket.h"
 #include "rtc/src/utils/MediaProfile.h"
 
 #include <span>
@@ -47,5 +48,9 @@ struct Share {
 /// Lowers the dearest picture step by step until all fit into `budget` bit/s. A camera gives up frame rate down to
 /// 8 a second and then size; a screen gives up all its frame rate first.
 void divideBudget(std::span<Share> shares, int64_t budget);
+
+/// What to ask of a camera whose upload has `budget` bit/s. A client that is short of rate keeps its picture's size
+/// down to two frames a second, so a layer that doesn't fit with 8 gives way to the one below.
+rtc::qod::LayerLevels fluentWithin(const vyx::VideoLayersProfile& camera, rtc::qod::LayerLevels levels, int64_t budget);
 
 } // namespace peers

@@ -99,12 +99,16 @@ void Forwarder::rearrange() {
     }
 }
 
+int64_t Forwarder::soundRateOf(const Member& member) const {
+    return member.sendsAudio() ? 2 * _room.profile.getAudioBitrate() : 0;
+}
+
 void Forwarder::grantLayers(Member& receiver, std::vector<std::string>& keyFrames) {
-    // Sound comes first, with room for its protection.
+    // Sound comes first.
     int64_t budget = receiver.link.down().rate();
     for (const auto& [id, other] : _room.members)
-        if (&other != &receiver && other.sendsAudio())
-            budget -= 2 * _room.profile.getAudioBitrate();
+        if (&other != &receiver)
+            budget -= soundRateOf(other);
 
     std::vector<Share> shares;
     for (const auto& [pictureId, feed] : receiver.feeds) {
@@ -134,6 +138,9 @@ void Forwarder::requestLayers(Member& sender, VideoKind kind, const std::vector<
             }
         }
     }
+    if (kind == VideoKind::Camera)
+        levels =
+            fluentWithin(_room.profile.getVideoLayersProfile(), levels, sender.link.up().rate() - soundRateOf(sender));
     Member::Source& source = sender.source(kind);
     if (std::exchange(source.requested, levels) == levels && !keyFrame)
         return;

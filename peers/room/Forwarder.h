@@ -21,6 +21,8 @@ private:
     void requestKeyFrame(Member& sender, vyx::VideoKind kind);
     /// Who sends the picture of that id just now.
     Member* senderOf(const std::string& pictureId);
+    /// With room for its protection.
+    int64_t soundRateOf(const Member& member) const;
     /// Adds the ids of the pictures that need a key frame.
     void grantLayers(Member& receiver, std::vector<std::string>& keyFrames);
     void requestLayers(Member& sender, vyx::VideoKind kind, const std::vector<std::string>& keyFrames);

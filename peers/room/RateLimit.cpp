@@ -29,6 +29,9 @@ constexpr double Climb = 1.08;
 constexpr int64_t ShortestPauseMs = 3000;
 constexpr int64_t LongestPauseMs = 24'000;
 constexpr int64_t ClimbMs = 10'000;
+/// On a link that is nearly full, every second or third packet waits for so long behind a frame.
+constexpr int64_t ShortQueueMs = 25;
+constexpr size_t ShortQueueIntervals = 4;
 
 } // namespace
 
@@ -47,7 +50,9 @@ void RateLimit::addDelay(int32_t ms) {
     int32_t emptyLink = _current.leastDelay;
     for (const Interval& interval : _past)
         emptyLink = std::min(emptyLink, interval.leastDelay);
-    if (int64_t{ms} - emptyLink <= StandingQueueMs)
+    const int64_t queueMs = int64_t{ms} - emptyLink;
+    _current.queued += queueMs > ShortQueueMs;
+    if (queueMs <= StandingQueueMs)
         _sinceQueueing.reset();
     else if (!_sinceQueueing)
         _sinceQueueing.emplace();
@@ -78,6 +83,7 @@ void RateLimit::learnOwnLoss() {
     if (before && !_queueStands && loss >= LeastOwnLossPercent && loss <= MostOwnLossPercent) {
         _ownLossPercent = loss;
         _rate = *before;
+        _carried = _highest;
     } else if (2 * loss < _ownLossPercent) {
         --_ownLossPercent;
     }
@@ -87,6 +93,15 @@ uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
     const Interval& last = _past.front();
     const int64_t arriving = last.bytes * 8000 / (last.reportedMs > 0 ? last.reportedMs : intervalMs);
     return uint32_t(Fall * double(std::min<int64_t>(arriving, _highest)));
+}
+
+// A picture that needs less than its share never tries the limit, which would climb far beyond the link unnoticed.
+uint32_t RateLimit::ceiling() const {
+    int queued = 0;
+    for (size_t i = 0; i < std::min(_past.size(), ShortQueueIntervals); ++i)
+        queued += _past[i].queued;
+    const bool isStillNarrow = queued > 1 && _sinceFall.elapsed() <= LongestPauseMs;
+    return isStillNarrow ? std::clamp(_carried, _rate, _highest) : _highest;
 }
 
 void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
@@ -111,6 +126,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
         const bool mayBeOwnLoss = !_queueStands && lossPercent() <= MostOwnLossPercent;
         _rateBeforeFall = mayBeOwnLoss ? std::optional(_rate) : std::nullopt;
         const uint32_t fallen = std::min(uint32_t(Fall * _rate), belowArriving(intervalMs));
+        _carried = uint32_t(fallen / Fall);
         _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));
         if (_sinceFall.elapsed() > _pauseMs + ClimbMs)
             _pauseMs = ShortestPauseMs;
@@ -120,7 +136,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
         // The queue takes two intervals to drain.
         _fresh = -2;
     } else if (_sinceFall.elapsed() > _pauseMs) {
-        _rate = std::min(_highest, uint32_t(Climb * _rate));
+        _rate = std::min(ceiling(), uint32_t(Climb * _rate));
     }
 }
 

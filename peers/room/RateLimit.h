@@ -9,6 +9,7 @@ namespace peers {
 
 /// How much one direction of a member's link may carry, in bit/s. It starts at its highest, falls below what arrives
 /// when a queue stands or much is lost, and after a pause climbs again. Light loss and single late packets don't count.
+/// It climbs beyond what the link carried then only once short queues have ceased too, or after a long time.
 /// Loss that outlasts a fall is the link's own, as a weak radio's is: the fall is taken back, and that much is borne.
 class RateLimit {
 public:
@@ -35,14 +36,19 @@ private:
         int64_t expected = 0;
         int64_t lost = 0;
         int32_t leastDelay = INT32_MAX;
+        /// The delays that show a queue, however short.
+        int queued = 0;
     };
 
     bool isCongested() const;
     void learnOwnLoss();
     uint32_t belowArriving(int64_t intervalMs) const;
+    uint32_t ceiling() const;
 
     const uint32_t _highest;
     uint32_t _rate;
+    /// What arrived in the last congestion.
+    uint32_t _carried = 0;
     Interval _current;
     /// The newest first.
     std::deque<Interval> _past;

@@ -93,6 +93,27 @@ TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
     EXPECT_EQ(limit.rate(), 340'000);
 }
 
+TEST(RateLimit, ClimbsBeyondWhatTheLinkCarriedOnceShortQueuesCeaseOrAfterALongTime) {
+    rtc::DrivenClock clock;
+    const auto limitAfter = [&](std::chrono::seconds time, int everyThirdDelay) {
+        RateLimit limit(1'000'000);
+        const auto report = [&](int delay) {
+            clock.advance(200ms);
+            limit.addBytes(5000);
+            limit.addDelay(delay);
+            limit.update();
+        };
+        for (const int delay : {0, 0, 0, 150, 200})
+            report(delay);
+        for (int count = 0; count < time / 200ms; ++count)
+            report(count % 3 == 0 ? everyThirdDelay : 0);
+        return limit.rate();
+    };
+    EXPECT_NEAR(limitAfter(20s, 60), 200'000, 10);
+    EXPECT_EQ(limitAfter(20s, 10), 1'000'000);
+    EXPECT_EQ(limitAfter(40s, 60), 1'000'000);
+}
+
 TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
     rtc::DrivenClock clock;
     std::vector<uint16_t> asked;

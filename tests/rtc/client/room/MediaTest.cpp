@@ -148,6 +148,13 @@ TEST_P(NarrowLink, ThePictureGivesWayTheSoundStaysAndBothRecover) {
 
 INSTANTIATE_TEST_SUITE_P(UpAndDown, NarrowLink, Bool());
 
+TEST_F(Media, AnUploadThatCarriesTheLargePictureOnlyAsASlideShowSendsASmallerOne) {
+    meeting.server.setFaults("ann", {.up = {.rate = 280'000}});
+    meeting.run(5s);
+    const Received got = watch(picture());
+    EXPECT_GE(got.frames[1] + got.frames[2], 140);
+}
+
 TEST_F(Media, KeyFrameRequestsReachTheSenderWhoSendsOneASecond) {
     meeting.run(2s);
     const int before = camera().keyFramesSent;
