@@ -1,9 +1,10 @@
 // Two whole members meet on the loopback cloud, the guest over a link that can be made bad. A figure is the worse of
 // the two directions. docs/meeting.md tells how each is measured.
 //
-//     bench_meeting [steps | clean | loss5 | loss20 | narrow | outage10 | soak]...
+//     bench_meeting [steps | clean | loss5 | loss20 | narrow | outage10 | six | soak]...
 
 #include "benchmarks/meeting/Meeting.h"
+#include "benchmarks/meeting/Six.h"
 #include "benchmarks/meeting/Steps.h"
 #include "benchmarks/support/Report.h"
 #include "rtc/sessions/names/MtcConfNames.h"
@@ -119,8 +120,8 @@ void measureNarrow() {
 }
 
 void changeTitle(Person& person, const std::string& title) {
-    person.run(std::string("command ") + MtcConfCmdChangeTitle + " " +
-               rtc::Json::object({{MtcConfTitleKey, title}}).print());
+    const std::string command = std::string("command ").append(MtcConfCmdChangeTitle).append(" ");
+    person.run(command + rtc::Json::object({{MtcConfTitleKey, title}}).print());
 }
 
 /// The outage comes at the worst time: the client and the cloud, who check on each other every 30 s, do so early in it.
@@ -156,16 +157,32 @@ struct Holdings {
     double descriptors = 0;
 };
 
+/// The least of many looks, since one may catch a camera's picture on its way.
+double allocatedKilobytes(Person& person) {
+    std::vector<double> looks;
+    for (; looks.size() < 50; std::this_thread::sleep_for(7ms)) {
+        person.run("report"); // which drops the sound that the member has noted
+        looks.push_back(person.run("memory")["kilobytes"].asDouble());
+    }
+    return std::ranges::min(looks);
+}
+
 Holdings holdingsOf(Person& person) {
     const std::filesystem::path process = "/proc/" + std::to_string(person.pid());
     const auto count = [&](const char* folder) {
         return double(std::distance(std::filesystem::directory_iterator(process / folder), {}));
     };
-    return {person.run("memory")["kilobytes"].asDouble(), count("task"), count("fd")};
+    return {allocatedKilobytes(person), count("task"), count("fd")};
 }
 
 void measureSoak() {
+    // The allocator counts the free blocks that it keeps for each thread as allocated, so the members do without them.
+    setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
     Meeting meeting;
+    unsetenv("GLIBC_TUNABLES");
+    // Without a log server a queue holds the last 257 to 513 lines, and its ups and downs would hide a small leak.
+    meeting.host.run("collect");
+    meeting.guest.run("collect");
     const auto enterAndLeave = [&](int times) {
         for (int time = 0; time < times; ++time) {
             meeting.enter();
@@ -174,7 +191,6 @@ void measureSoak() {
         }
         // Connections and idle threads linger for a while.
         meeting.letRun(20s);
-        meeting.takeImpressions();
         return std::array{holdingsOf(meeting.host), holdingsOf(meeting.guest)};
     };
     const auto before = enterAndLeave(5);
@@ -196,6 +212,7 @@ int main(int argc, char** argv) try {
                                                               {"loss20", [] { measureLoss(20); }},
                                                               {"narrow", measureNarrow},
                                                               {"outage10", measureOutage},
+                                                              {"six", measureSix},
                                                               {"soak", measureSoak}};
     for (const auto& [name, measure] : scenes)
         if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)

@@ -102,6 +102,11 @@ void ApiServer::addMeetingsDueNow() {
     sample::addMeetingsDueNow(_parts->service.store());
 }
 
+QStringList ApiServer::addFullMeeting() {
+    const std::lock_guard lock(_parts->mutex);
+    return sample::addFullMeeting(_parts->service.store());
+}
+
 QStringList ApiServer::realTimePasswords(const QString& userId) const {
     const std::lock_guard lock(_parts->mutex);
     const User* user = _parts->service.store().users.find(toId(userId));

@@ -41,6 +41,8 @@ public:
     QString issueToken(const sample::Account& account);
     /// See `sample::addMeetingsDueNow`.
     void addMeetingsDueNow();
+    /// See `sample::addFullMeeting`.
+    QStringList addFullMeeting();
     /// Those that the app may hand to the real-time cloud for the user of that id: the one that the service gives out,
     /// and the user's own. None for an unknown id.
     QStringList realTimePasswords(const QString& userId) const;

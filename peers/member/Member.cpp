@@ -1,5 +1,6 @@
 #include "peers/member/Member.h"
 
+#include "Common/Log.h"
 #include "rtc/media/devices/video/MdlVideo.h"
 #include "rtc/sessions/rse/RseCallApi.h"
 #include "rtc/src/toolbox/Setting.h"
@@ -24,6 +25,10 @@ size_t allocatedBytes() {
     const auto heap = mallinfo2();
     return heap.uordblks + heap.hblkhd;
 }
+
+class DiscardingUploader : public Common::LogUploader {
+    void send(const Common::String&, const Common::LogMessageMap&, Completion done) override { done(true); }
+};
 
 } // namespace
 
@@ -68,6 +73,10 @@ int64_t Member::call(const std::string& verb, const std::string& first, const st
         return Mtc_ConfCommand(_conference, first, rest);
     if (verb == "network") {
         Mtc_OnReachabilityChanged(RNE_REACHABLE);
+        return ZOS_OK;
+    }
+    if (verb == "collect") {
+        Common::setLogAgent(Common::makeHandle<DiscardingUploader>());
         return ZOS_OK;
     }
     return -1;

@@ -17,6 +17,7 @@ namespace peers {
 ///     start MEDIA                 stop MEDIA                  command NAME PARAMETERS
 ///     network                     as if the network had changed
 ///     memory                      the "kilobytes" that it has allocated
+///     collect                     from now on the RPC layer's log lines are taken off its queue, as by a log server
 ///     report [FILE.wav]           what it has seen and heard since the last report; see Senses::report
 class Member {
 public:

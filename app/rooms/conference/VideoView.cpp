@@ -34,6 +34,8 @@ MIROVO_REGISTER(VideoView);
 
 VideoView::VideoView(QWidget* parent) : View(parent) {
     setBackgroundColor(Backdrop);
+    // What it covers, another video above all, is then not painted with each picture.
+    setAttribute(Qt::WA_OpaquePaintEvent);
 }
 
 VideoView::~VideoView() {
@@ -43,6 +45,11 @@ VideoView::~VideoView() {
 void VideoView::setAvatarWithUrl(const QString& url) {
     change(_avatar, imageNamed("item_avatar_default"));
     _avatarLoad = ImageLoader::shared().loadInto(url, [this](const QImage& image) { change(_avatar, image); }, {});
+}
+
+void VideoView::setBorderRadius(double radius) {
+    View::setBorderRadius(radius);
+    setAttribute(Qt::WA_OpaquePaintEvent, radius <= 0);
 }
 
 void VideoView::showFrame(const I420Frame& frame, RenderMode mode) {

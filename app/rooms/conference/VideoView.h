@@ -22,6 +22,8 @@ public:
     /// The picture on show; empty when there is none.
     const qivmme::I420Frame& frame() const { return _shown.frame; }
 
+    void setBorderRadius(double radius) override;
+
     void showFrame(const qivmme::I420Frame& frame, qivmme::RenderMode mode) override;
     void clearFrame() override { showFrame({}, qivmme::RenderMode::Fill); }
 

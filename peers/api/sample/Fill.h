@@ -16,5 +16,8 @@ void addTrade(Store& store);
 /// Not part of `fill`: a one-to-one and a group meeting of the host's, which begin now and which the guest has paid
 /// for.
 void addMeetingsDueNow(Store& store);
+/// Nor is this: half an hour of the host's that begins now, with all five places paid for. Gives the telephone numbers
+/// of those guests, whose password is the sample guest's.
+QStringList addFullMeeting(Store& store);
 
 } // namespace peers::sample

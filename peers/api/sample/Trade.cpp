@@ -39,6 +39,18 @@ public:
         _store.now = _today;
     }
 
+    QStringList fullMeeting() {
+        turnBack(Hour);
+        const Slot& slot = offer(_topic, _today, 5);
+        QStringList telephones;
+        for (int place = 0; place < slot.places; ++place) {
+            const Order& order = buy(slot, place == 0 ? _guest : otherGuest(place));
+            telephones << _store.users.at(order.buyerId).telephone;
+        }
+        _store.now = _today;
+        return telephones;
+    }
+
 private:
     void turnBack(Seconds time) { _store.now = _today - time; }
 
@@ -147,6 +159,10 @@ void addTrade(Store& store) {
 
 void addMeetingsDueNow(Store& store) {
     History(store).meetingsDueNow();
+}
+
+QStringList addFullMeeting(Store& store) {
+    return History(store).fullMeeting();
 }
 
 } // namespace peers::sample

@@ -81,7 +81,7 @@ TEST_F(Mishap, BothAreToldWhenTheCloudEndsTheirLoginsAndAFailedEntryRenewsThem) 
 
     farSide.cloud.behave();
     for (Phone* phone : {&host, &guest}) {
-        tryToEnterTheRoom(*phone);
+        phone->tryToEnterTheRoom();
         acknowledge(*phone, CannotEnter);
     }
     enterAgain(host);

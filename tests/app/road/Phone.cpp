@@ -81,6 +81,33 @@ void Phone::choose(const std::string& target, const std::vector<std::string>& ro
     tap("确定");
 }
 
+void Phone::passTheWelcome() {
+    for (int page = 0; page < 3; ++page)
+        swipeLeft();
+    tap("立即体验");
+    tap("我的");
+}
+
+void Phone::signIn(const std::string& telephone, const std::string& password) {
+    passTheWelcome();
+    tap("登录");
+    type("phoneTextField", telephone);
+    type("passwordTextField", password);
+    tap("loginBtn");
+}
+
+void Phone::enterTheRoom() {
+    awaitOnline();
+    tryToEnterTheRoom();
+}
+
+void Phone::tryToEnterTheRoom() {
+    tap("首页");
+    tap("我的Mirovo");
+    tap("进入聊天室");
+    awaitLoading();
+}
+
 bool Phone::sees(const std::string& text) {
     const rtc::Json texts = order({"texts"});
     return std::ranges::count(texts.items(), rtc::Json(text)) > 0;

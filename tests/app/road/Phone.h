@@ -45,11 +45,26 @@ public:
     /// Lets time pass on this app's clock, which otherwise stands still.
     void wait(std::chrono::seconds span) { order({"wait", std::to_string(span.count())}); }
 
+    /// From now on the app runs as for a user: on the real clock, and without its verbose log.
+    void runInRealTime() { order({"runInRealTime"}); }
+    /// How many pictures the foremost large video view has painted since the last call; 0 at the first.
+    int64_t takePaintCount() { return order({"takePaintCount"}).asInt(); }
+    pid_t pid() const { return _process->pid(); }
+
+    /// The way from the first start to the personal centre, and on through the sign-in.
+    void passTheWelcome();
+    void signIn(const std::string& telephone, const std::string& password);
+    /// That of the next meeting.
+    void enterTheRoom();
+    /// The same, whether the stack is logged in or not.
+    void tryToEnterTheRoom();
+
     std::string text(const std::string& target) { return order({"text", target}).asString(); }
     std::string screenName() { return order({"screenName"}).asString(); }
     bool sees(const std::string& text);
     /// Whether these words are part of a text on the screen.
     bool reads(const std::string& words) { return order({"texts"}).print().find(words) != std::string::npos; }
+    bool showsCameraOf(const Phone& other) { return order({"showsCamera", other._name}).asBool(); }
 
     void waitUntil(const std::function<bool()>& condition, const std::string& what);
     void awaitText(const std::string& text);
@@ -67,7 +82,6 @@ public:
 
 private:
     rtc::Json order(rtc::Json::Array words);
-    bool showsCameraOf(const Phone& other) { return order({"showsCamera", other._name}).asBool(); }
     bool hasPlayedSpeechOf(const Phone& other, size_t from) const;
     /// The samples that the speaker has played in this room, from that one on.
     support::Sound played(size_t from = 0) const;

@@ -8,21 +8,10 @@ using peers::sample::Host;
 constexpr auto Topic = "转行做产品经理，先想清楚这三件事";
 constexpr auto GuestTelephone = "13912345678";
 
-void passTheWelcome(Phone& phone) {
-    for (int page = 0; page < 3; ++page)
-        phone.swipeLeft();
-    phone.tap("立即体验");
-    phone.tap("我的");
-}
-
 } // namespace
 
 void TwoPhones::hostSignsIn() {
-    passTheWelcome(host);
-    host.tap("登录");
-    host.type("phoneTextField", Host.telephone);
-    host.type("passwordTextField", Host.password);
-    host.tap("loginBtn");
+    host.signIn(Host.telephone, Host.password);
 }
 
 void TwoPhones::hostPublishesASlot() {
@@ -43,7 +32,7 @@ void TwoPhones::hostPublishesASlot() {
 }
 
 void TwoPhones::guestSignsUp() {
-    passTheWelcome(guest);
+    guest.passTheWelcome();
     guest.tap("登录");
     guest.tap("注册账号");
     guest.type("phoneField", GuestTelephone);
@@ -74,18 +63,6 @@ void TwoPhones::guestFindsTheSlotAndPays() {
     guest.answer("确认支付");
     guest.awaitText("支付成功");
     guest.tap("查看我的Mirovo");
-}
-
-void TwoPhones::enterTheRoom(Phone& phone) {
-    phone.awaitOnline();
-    tryToEnterTheRoom(phone);
-}
-
-void TwoPhones::tryToEnterTheRoom(Phone& phone) {
-    phone.tap("首页");
-    phone.tap("我的Mirovo");
-    phone.tap("进入聊天室");
-    phone.awaitLoading();
 }
 
 void TwoPhones::expectToSeeAndHearEachOther() {

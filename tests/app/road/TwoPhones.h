@@ -21,9 +21,7 @@ protected:
     void hostPublishesASlot();
     void guestSignsUp();
     void guestFindsTheSlotAndPays();
-    static void enterTheRoom(Phone& phone);
-    /// Whether the stack is logged in or not.
-    static void tryToEnterTheRoom(Phone& phone);
+    static void enterTheRoom(Phone& phone) { phone.enterTheRoom(); }
     void expectToSeeAndHearEachOther();
     void expectTheSameClock();
     /// The guest learns from the first tick that the clock runs.

@@ -10,6 +10,8 @@
 #include "tests/app/rooms/RoomTest.h"
 #include "tests/app/support/driver/Sight.h"
 
+#include <QWindow>
+
 #include <thread>
 
 namespace mirovo {
@@ -242,6 +244,23 @@ TEST_F(RoomScreens, AVideoViewFillsItselfWithTheMiddleAndForgetsAStill) {
     EXPECT_GT(view.grab().toImage().pixelColor(1, 25).lightness(), 240);
     clock.advance(3s);
     EXPECT_LT(view.grab().toImage().pixelColor(1, 25).lightness(), 60);
+}
+
+TEST_F(RoomScreens, AVideoViewSparesWhatItCoversThePaintingUnlessItsCornersAreRound) {
+    struct Beneath : QWidget {
+        int paints = 0;
+        void paintEvent(QPaintEvent*) override { ++paints; }
+    } beneath;
+    VideoView view(&beneath);
+    beneath.resize(50, 50);
+    view.resize(50, 50);
+    beneath.show();
+    ASSERT_TRUE(runUntil([&] { return beneath.windowHandle()->isExposed(); }));
+    beneath.repaint();
+    EXPECT_EQ(beneath.paints, 0);
+    view.setBorderRadius(10);
+    beneath.repaint();
+    EXPECT_GT(beneath.paints, 0);
 }
 
 TEST_F(RoomScreens, TheTestScreensButtonsDoNothingWithoutAService) {

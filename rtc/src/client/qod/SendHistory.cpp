@@ -1,5 +1,7 @@
 #include "rtc/src/client/qod/SendHistory.h"
 
+#include "rtc/src/client/qod/QodPacket.h"
+
 namespace rtc::qod {
 namespace {
 
@@ -12,6 +14,9 @@ void SendHistory::Enable(bool keepPayload, size_t slotCount) {
     if (!_slots.empty())
         return;
     _slots.resize(slotCount);
+    // All at once, or the slots would go on growing for minutes, each to the largest packet that it ever held.
+    for (Packet& slot : _slots)
+        slot.datagram.reserve(keepPayload ? Mtu : 0);
     _newest = 0;
     _keepPayload = keepPayload;
 }

@@ -20,6 +20,7 @@
 
 #include <QApplication>
 #include <QEventLoop>
+#include <QLoggingCategory>
 #include <QSocketNotifier>
 
 #include <fstream>
@@ -67,6 +68,29 @@ bool isPainted(const VideoView& view) {
     return difference < count * LumaTolerance;
 }
 
+/// Counts the pictures that a view paints. It also paints when a control over it changes, which doesn't count.
+class PaintCounter : public QObject {
+public:
+    void watch(VideoView& view) {
+        _view = &view;
+        view.installEventFilter(this);
+    }
+    int takeCount() { return std::exchange(_count, 0); }
+
+private:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (receiver == _view && event->type() == QEvent::Paint && _view->frame().y() != _lastPainted.y()) {
+            _lastPainted = _view->frame();
+            ++_count;
+        }
+        return false;
+    }
+
+    QPointer<VideoView> _view;
+    I420Frame _lastPainted;
+    int _count = 0;
+};
+
 class DrivenPhone {
 public:
     bool launch() { return _program.launch(); }
@@ -96,6 +120,8 @@ private:
             return Mtc_GetLoginState() == MtcLoginState::LoggedIn;
         if (step == "showsCamera")
             return showsCamera(target.toStdString());
+        if (step == "takePaintCount")
+            return takePaintCount();
         act(step, target, text);
         return {};
     }
@@ -115,6 +141,8 @@ private:
             _user.swipeLeft();
         else if (step == "wait")
             skip(std::chrono::seconds(target.toInt()));
+        else if (step == "runInRealTime")
+            runInRealTime();
         else if (step == "shot")
             _user.shot(target);
         else if (step == "waitForNetwork")
@@ -142,8 +170,14 @@ private:
 
     /// In one jump, since a room would paint its video anew for each second on the way.
     void skip(std::chrono::seconds span) {
-        _clock.stall(span);
+        _clock.value().stall(span);
         _user.wait({});
+    }
+
+    void runInRealTime() {
+        _user.useRealTime();
+        _clock.reset();
+        QLoggingCategory::setFilterRules({});
     }
 
     Json texts() {
@@ -153,16 +187,27 @@ private:
         return all;
     }
 
+    /// In a group the host opens a guest's video over their own.
+    VideoView& largeVideo() {
+        return _user.find<VideoView>(_user.sees("关闭视频") ? "frontRenderView" : "backgroundView");
+    }
+
+    int takePaintCount() {
+        _paints.watch(largeVideo());
+        return _paints.takeCount();
+    }
+
     bool showsCamera(const std::string& name) {
-        const VideoView& view = _user.find<VideoView>("backgroundView");
+        const VideoView& view = largeVideo();
         const std::vector<FrameStamp> stamps = FrameStamp::findAll(view.frame());
         return stamps.size() == 1 && stamps[0].isOf(name) && isPainted(view);
     }
 
     std::shared_ptr<UsbCamera> _usbCamera;
-    TestClock _clock;
+    std::optional<TestClock> _clock{std::in_place};
     Program _program;
-    Driver _user{_program.window(), &_clock};
+    Driver _user{_program.window(), &*_clock};
+    PaintCounter _paints;
 };
 
 /// The app runs meanwhile. An order is sent only when the one before has been answered, so none waits in a buffer.
@@ -186,7 +231,7 @@ int main(int argc, char** argv) {
          {"MIROVO_HOME", "HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, argv[2]);
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_LOGGING_RULES", "mirovo.*=true");
+    QLoggingCategory::setFilterRules("mirovo.*=true");
     qInstallMessageHandler(writeToConsoleLog);
     rtc::setExceptionWatcher([](const std::string& line) { qFatal("%s", line.c_str()); });
 

@@ -81,6 +81,8 @@ public:
     void waitUntil(const std::function<bool()>& condition, const QString& what);
     /// Turn it off to look at the app while a request is under way.
     void setWaitsForNetwork(bool waits) { _waitsForNetwork = waits; }
+    /// For when the test clock is to end before the driver.
+    void useRealTime() { _clock = nullptr; }
 
 private:
     [[noreturn]] void fail(const QString& reason) const;
