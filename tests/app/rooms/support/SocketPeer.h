@@ -18,10 +18,13 @@ public:
             _socketIds[client["client_name"].toString()] = client["client_id"].toString();
     }
 
+    /// Whether that user has been in the room.
+    bool knows(const QString& userId) const { return _socketIds.contains(userId); }
+
     /// Returns once the server has passed it on.
     void say(RoomAction action, qint64 content = 0) { support::valueOf(_socket.sayToAll(action, content)); }
     void sayTo(const QString& userId, RoomAction action, qint64 content = 0) {
-        EXPECT_TRUE(support::runUntil([&] { return _socketIds.contains(userId); }));
+        EXPECT_TRUE(support::runUntil([&] { return knows(userId); }));
         support::valueOf(_socket.sayTo(_socketIds[userId], action, content));
     }
 
