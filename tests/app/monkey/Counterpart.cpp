@@ -1,5 +1,6 @@
 #include "tests/app/monkey/Counterpart.h"
 
+#include "app/shell/routes/Slots.h"
 #include "rtc/mtc/Mtc.h"
 #include "tests/app/monkey/Journal.h"
 
@@ -21,7 +22,8 @@ void Counterpart::follow() {
 }
 
 std::optional<Counterpart::Meeting> Counterpart::lookUp(const QString& appUserId, const QString& orderId) {
-    if (appUserId.isEmpty())
+    // Somebody else may have signed in since, perhaps the very person whom it would play.
+    if (!isLoginUser(appUserId))
         return {};
     const QJsonValue room = _world.get(appUserId, "api/video/room", {{"id", orderId}}).value("room");
     if (!room.isObject())

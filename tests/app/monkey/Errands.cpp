@@ -97,6 +97,11 @@ void Errands::stepHomewards(bool isStuck) {
         return completeProfile();
     if (isHome())
         return attempt("leave the minimised room", [this] { _user.tap("退出"); });
+    if (isStuck && (scene.targets.empty() || _dice.oneIn(2))) {
+        // Some overlays have no button, and go at a tap.
+        journal::note("  going home, tap near the top of " + scene.place);
+        return _hand.tap({_window.width() / 2, _window.height() / 6});
+    }
     if ((isStuck || scene.place != scene.screen) && !scene.targets.empty()) {
         const Target target = _dice.among(scene.targets);
         journal::note("  going home, tap " + target.key);

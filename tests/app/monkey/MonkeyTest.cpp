@@ -26,6 +26,10 @@ struct Walk {
     int seed;
 };
 
+void PrintTo(const Walk& walk, std::ostream* out) {
+    *out << walk.name;
+}
+
 int numberFromOutside(const char* variable, int otherwise) {
     return qEnvironmentVariableIsSet(variable) ? qEnvironmentVariableIntValue(variable) : otherwise;
 }
