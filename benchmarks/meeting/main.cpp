@@ -194,10 +194,15 @@ void measureSoak() {
         return std::array{holdingsOf(meeting.host), holdingsOf(meeting.guest)};
     };
     const auto before = enterAndLeave(5);
-    const auto after = enterAndLeave(45);
+    auto after = enterAndLeave(45);
     const auto growth = [&](double Holdings::*what) {
         return std::max(after[0].*what - before[0].*what, after[1].*what - before[1].*what);
     };
+    // A busy moment may have started a spare RPC processor, which ends after three idle minutes.
+    if (growth(&Holdings::threads) > 0) {
+        meeting.letRun(3min);
+        after = enterAndLeave(0);
+    }
     bench::report("meeting.soak.growth.memory", growth(&Holdings::kilobytes), "kB");
     bench::report("meeting.soak.growth.threads", growth(&Holdings::threads), "threads");
     bench::report("meeting.soak.growth.descriptors", growth(&Holdings::descriptors), "descriptors");
