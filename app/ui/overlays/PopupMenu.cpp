@@ -4,6 +4,7 @@
 #include "app/ui/overlays/ProgressHUD.h"
 #include "app/ui/pictures/Images.h"
 
+#include <QPointer>
 #include <QVBoxLayout>
 
 namespace mirovo {

@@ -4,6 +4,7 @@
 #include <QHash>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QWidget>
 
 namespace mirovo {
 

@@ -18,7 +18,8 @@ const std::vector<Kernel>& kernels() {
         auto* made = new std::vector<Kernel>(Phases + 1);
         for (int phase = 0; phase <= Phases; ++phase) {
             for (int tap = 0; tap < Taps; ++tap) {
-                const double x = std::numbers::pi * (tap - (Taps / 2 - 1) - double(phase) / Phases);
+                const int fromCentre = tap - (Taps / 2 - 1);
+                const double x = std::numbers::pi * (fromCentre - double(phase) / Phases);
                 (*made)[phase][tap] = x == 0 ? 1 : float(std::sin(x) / x * std::pow(std::cos(x / Taps), 2));
             }
         }

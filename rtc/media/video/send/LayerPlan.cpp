@@ -37,8 +37,8 @@ void resize(LayerPlan& layers, int width, int height) {
     const double topWidth = layers.back().width;
     for (SpatialLayer& layer : layers) {
         const int divisor = commonDivisorNear(topWidth / layer.width, width, height);
-        layer.width = roundedTo8(width / divisor);
-        layer.height = roundedTo8(height / divisor);
+        layer.width = roundedTo8(double(width) / divisor);
+        layer.height = roundedTo8(double(height) / divisor);
     }
 }
 
