@@ -26,19 +26,28 @@ function(mirovo_add_folders)
     endforeach()
 endfunction()
 
-function(_mirovo_precompile name link)
+function(_mirovo_precompile name)
+    cmake_parse_arguments(arg "" "" "LINKS;HEADERS" ${ARGN})
     file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")
     add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/${name}.cpp)
-    target_link_libraries(${name} PRIVATE ${link})
+    target_link_libraries(${name} PRIVATE ${arg_LINKS})
     target_precompile_headers(${name} PRIVATE
-        <algorithm> <chrono> <functional> <map> <memory> <optional> <string> <variant> <vector>
-        <QDateTime> <QJsonArray> <QJsonObject> <QObject> <QPointer> <QString> <QUrl> <QVariant> ${ARGN})
+        <algorithm> <chrono> <functional> <map> <memory> <optional> <string> <variant> <vector> ${arg_HEADERS})
 endfunction()
 
+_mirovo_precompile(pch_standard HEADERS <atomic> <condition_variable> <deque> <mutex> <set> <span> <thread>)
 if(MIROVO_APP)
-    _mirovo_precompile(pch_qt Qt6::Core)
-    _mirovo_precompile(pch_widgets Qt6::Widgets <QBoxLayout> <QLabel> <QPainter> <QWidget> <qevent.h>)
+    set(qt_headers <QDateTime> <QJsonArray> <QJsonObject> <QObject> <QPointer> <QString> <QUrl> <QVariant>)
+    _mirovo_precompile(pch_qt LINKS Qt6::Core HEADERS ${qt_headers})
+    _mirovo_precompile(pch_widgets LINKS Qt6::Widgets
+        HEADERS ${qt_headers} <QBoxLayout> <QLabel> <QPainter> <QWidget> <qevent.h>)
 endif()
+
+# Optimises the sources that match the patterns in every build: loops over samples must keep up with the sound.
+function(mirovo_optimise)
+    file(GLOB sources CONFIGURE_DEPENDS ${ARGN})
+    set_source_files_properties(${sources} PROPERTIES COMPILE_OPTIONS -O2 SKIP_PRECOMPILE_HEADERS ON)
+endfunction()
 
 # Reads the arguments that all kinds share, and leaves the calling function when the target is not to be built.
 macro(_mirovo_arguments)
@@ -87,6 +96,8 @@ function(_mirovo_configure target)
     elseif(arg_QT)
         target_link_libraries(${target} PUBLIC Qt6::Core)
         target_precompile_headers(${target} REUSE_FROM pch_qt)
+    elseif(NOT MIROVO_FUZZ) # so that one build still finds a missing include
+        target_precompile_headers(${target} REUSE_FROM pch_standard)
     endif()
 endfunction()
 

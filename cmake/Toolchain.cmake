@@ -25,12 +25,13 @@ endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
-    # Paths relative to the checkout, so that several checkouts share one cache.
-    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
+    # Paths relative to the checkout, so that several checkouts share one cache. The inode cache spares reading
+    # a precompiled header anew for each source.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
 endif()
 
 find_program(MOLD mold)
-if(MOLD AND NOT MIROVO_SANITIZE)
+if(MOLD AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_link_options(-fuse-ld=mold)
 endif()
