@@ -36,6 +36,16 @@ double percentileOf(const std::vector<double>& samples, double share) {
     return bench::percentile(samples, share);
 }
 
+/// The greater of the two medians.
+double soundDelayMs(const Meeting& meeting, const Meeting::Impressions& both) {
+    return std::max(percentileOf(both[0].soundDelaysMs(meeting.guest.voice), 0.5),
+                    percentileOf(both[1].soundDelaysMs(meeting.host.voice), 0.5));
+}
+
+double lowerFrameRate(const Meeting::Impressions& both) {
+    return std::min(both[0].framesPerSecond(), both[1].framesPerSecond());
+}
+
 /// Looks every `step`, until each of the conditions has once been met for each member. Gives the time of that look.
 double awaitBoth(Meeting& meeting, std::chrono::milliseconds step, const std::vector<Condition>& conditions) {
     std::array open{conditions, conditions};
@@ -74,11 +84,8 @@ void measureClean() {
         const auto delay = [&](const Impression& one) { return percentileOf(one.pictureDelaysMs(), share); };
         bench::report(std::string("meeting.video.delay_") + name, worse(both, delay), "ms");
     }
-    bench::report("meeting.audio.delay_p50",
-                  std::max(percentileOf(both[0].soundDelaysMs(meeting.guest.voice), 0.5),
-                           percentileOf(both[1].soundDelaysMs(meeting.host.voice), 0.5)),
-                  "ms");
-    bench::report("meeting.video.fps", std::min(both[0].framesPerSecond(), both[1].framesPerSecond()), "1/s");
+    bench::report("meeting.audio.delay_p50", soundDelayMs(meeting, both), "ms");
+    bench::report("meeting.video.fps", lowerFrameRate(both), "1/s");
     bench::report("meeting.video.frozen", worse(both, &Impression::frozenPercent), "%");
 }
 
@@ -93,11 +100,8 @@ void measureLoss(int percent) {
     const std::string line = "meeting.loss" + std::to_string(percent);
     bench::report(line + ".frozen", worse(both, &Impression::frozenPercent), "%");
     bench::report(line + ".concealed", worse(both, &Impression::concealedPercent), "%");
-    bench::report(line + ".fps", std::min(both[0].framesPerSecond(), both[1].framesPerSecond()), "1/s");
-    bench::report(line + ".audio_delay",
-                  std::max(percentileOf(both[0].soundDelaysMs(meeting.guest.voice), 0.5),
-                           percentileOf(both[1].soundDelaysMs(meeting.host.voice), 0.5)),
-                  "ms");
+    bench::report(line + ".fps", lowerFrameRate(both), "1/s");
+    bench::report(line + ".audio_delay", soundDelayMs(meeting, both), "ms");
 }
 
 void measureNarrow() {
