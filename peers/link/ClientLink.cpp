@@ -5,7 +5,6 @@
 #include <poll.h>
 #include <stdexcept>
 #include <sys/socket.h>
-#include <unordered_map>
 
 using Common::Descriptor, Common::net_addr, Common::String;
 using namespace std::chrono_literals;
@@ -14,8 +13,7 @@ namespace peers {
 namespace {
 
 constexpr size_t LongestDatagram = 2048;
-constexpr size_t SegmentSize = 1400;
-/// So soon the thread notices new faults, or that it is to end.
+/// So soon the thread notices new work, or that it is to end.
 constexpr auto LongestWait = 10ms;
 
 Way::Time now() {
@@ -82,9 +80,11 @@ std::string ClientLink::hostMaps() const {
     return text;
 }
 
-void ClientLink::setFaults(const LinkFaults& faults) {
-    const std::lock_guard lock(_mutex);
-    _newestFaults = faults;
+void ClientLink::setFaults(const LinkFaults& up, const LinkFaults& down) {
+    perform([&] {
+        _up.setFaults(up);
+        _down.setFaults(down);
+    });
 }
 
 void ClientLink::setCut(bool isCut) {
@@ -98,16 +98,28 @@ void ClientLink::setCut(bool isCut) {
 void ClientLink::changeAddress() {
     perform([&] {
         _address = randomLoopbackAddress();
-        const auto isConnection = [](const Watch& watch) {
-            return watch.kind == Kind::Answers || watch.kind == Kind::Stream;
-        };
-        for (const Watch& watch : _watches) {
-            if (isConnection(watch)) {
-                setDeaf(*watch.socket, true);
-                _dead.push_back(watch.socket);
-            }
-        }
-        _watches.remove_if(isConnection);
+        breakOff(Kind::Answers);
+        breakOff(Kind::Stream);
+    });
+}
+
+void ClientLink::renewPorts(bool breaksConnections) {
+    perform([&] {
+        for (auto& [front, ports] : _ports)
+            std::erase_if(ports, [&](const auto& port) { return !isDead(port.second); });
+        breakOff(Kind::Answers);
+        if (breaksConnections)
+            breakOff(Kind::Stream);
+    });
+}
+
+void ClientLink::breakOff(Kind kind) {
+    _watches.remove_if([&](const Watch& watch) {
+        if (watch.kind != kind)
+            return false;
+        setDeaf(*watch.socket, true);
+        _dead.push_back(watch.socket);
+        return true;
     });
 }
 
@@ -121,18 +133,18 @@ ClientLink::Socket ClientLink::connectedTo(const net_addr& server, int type) con
 
 /// As behind a router, each of the client's sockets gets one of its own towards the server.
 void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
-    const auto read = [=, this, backs = std::unordered_map<net_addr, Socket, net_addr::Hash>()]() mutable {
+    const auto read = [=, this] {
         net_addr client;
         const std::string datagram = receive(*front, LongestDatagram, &client);
-        const auto arrival = datagram.empty() ? std::nullopt : _up.carryDatagram(datagram.size(), _faults, now());
+        const auto arrival = datagram.empty() ? std::nullopt : _up.carryDatagram(datagram.size(), now());
         if (!arrival)
             return true;
-        Socket& back = backs[client];
+        Socket& back = _ports[front][client];
         if (!back) {
             back = connectedTo(server, SOCK_DGRAM);
             relayAnswers(back, front, client);
         }
-        if (std::ranges::count(_dead, back) == 0)
+        if (!isDead(back))
             _underWay.emplace(*arrival, [back, datagram] { send(back->get(), datagram.data(), datagram.size(), 0); });
         return true;
     };
@@ -142,7 +154,7 @@ void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
 void ClientLink::relayAnswers(const Socket& back, const Socket& front, const net_addr& client) {
     const auto read = [=, this] {
         const std::string datagram = receive(*back, LongestDatagram);
-        if (const auto arrival = datagram.empty() ? std::nullopt : _down.carryDatagram(datagram.size(), _faults, now()))
+        if (const auto arrival = datagram.empty() ? std::nullopt : _down.carryDatagram(datagram.size(), now()))
             _underWay.emplace(*arrival, [=] {
                 sendto(front->get(), datagram.data(), datagram.size(), 0, client.data(), client.size());
             });
@@ -166,8 +178,8 @@ void ClientLink::relayStream(const Socket& from, const Socket& to, Way& way) {
     const int on = 1;
     setsockopt(to->get(), IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
     const auto read = [=, this, &way, lastArrival = Way::Time()]() mutable {
-        const std::string segment = receive(*from, SegmentSize);
-        lastArrival = std::max(lastArrival, way.carrySegment(segment.size(), _faults, now()));
+        const std::string segment = receive(*from, way.longestSegment());
+        lastArrival = std::max(lastArrival, way.carrySegment(segment.size(), now()));
         _underWay.emplace(lastArrival, [to, segment] {
             if (segment.empty())
                 shutdown(to->get(), SHUT_WR);
@@ -189,7 +201,6 @@ void ClientLink::perform(const std::function<void()>& work) {
 void ClientLink::run(const std::stop_token& stop) {
     while (!stop.stop_requested()) {
         std::unique_lock lock(_mutex);
-        _faults = _newestFaults;
         auto work = std::exchange(_work, {});
         lock.unlock();
         for (auto& task : work)
@@ -205,11 +216,13 @@ void ClientLink::sendWhatIsDue() {
 }
 
 void ClientLink::readWhatArrives() {
-    // In an outage the bytes of a stream wait in its socket. Poll skips a negative descriptor.
+    // In an outage the bytes of a stream wait in its socket, even if only the acknowledgements of the other direction
+    // are lost. Poll skips a negative descriptor.
+    const bool isOut = _up.isOut() || _down.isOut();
     std::vector<pollfd> sockets;
     for (const Watch& watch : _watches) {
         const bool isTcp = watch.kind == Kind::Listener || watch.kind == Kind::Stream;
-        sockets.push_back({_isCut || (isTcp && _faults.isOut()) ? -1 : watch.socket->get(), POLLIN, 0});
+        sockets.push_back({_isCut || (isTcp && isOut) ? -1 : watch.socket->get(), POLLIN, 0});
     }
     const std::chrono::nanoseconds wait = _underWay.empty() ? LongestWait : _underWay.begin()->first - now();
     const timespec timeout{0, std::clamp<std::chrono::nanoseconds>(wait, 0ms, LongestWait).count()};

@@ -5,6 +5,7 @@
 #include "Common/NetAddr.h"
 #include "peers/link/Way.h"
 
+#include <algorithm>
 #include <functional>
 #include <future>
 #include <list>
@@ -12,6 +13,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <unordered_map>
 
 namespace peers {
 
@@ -30,14 +32,19 @@ public:
 
     // From any thread.
 
-    /// While the link is out, a TCP connection can be opened, but carries nothing.
-    void setFaults(const LinkFaults& faults);
+    /// While one direction or both are out, a TCP connection can be opened, but carries nothing.
+    void setFaults(const LinkFaults& both) { setFaults(both, both); }
+    /// Faults of what the client sends, and of what it gets.
+    void setFaults(const LinkFaults& up, const LinkFaults& down);
     /// While it is cut, not even TCP's handshakes and acknowledgements pass, so the client's TCP backs off and times
     /// out.
     void setCut(bool isCut);
     /// The client moves to another network. The sockets that it has used are dead, and neither end is told; what it
     /// sends through new ones reaches the servers from another address.
     void changeAddress();
+    /// The router between them has forgotten its table, and gives each of the client's UDP sockets a new port. What the
+    /// servers still send to the old ones is lost. TCP connections go on, or are dead without a word.
+    void renewPorts(bool breaksConnections = false);
 
 private:
     using Socket = std::shared_ptr<Common::Descriptor>;
@@ -52,11 +59,17 @@ private:
         Kind kind;
     };
 
+    using Ports = std::unordered_map<Common::net_addr, Socket, Common::net_addr::Hash>;
+
     Socket connectedTo(const Common::net_addr& server, int type) const;
     void relayDatagrams(const Socket& front, const Common::net_addr& server);
     void relayAnswers(const Socket& back, const Socket& front, const Common::net_addr& client);
     void acceptConnections(const Socket& listener, const Common::net_addr& server);
     void relayStream(const Socket& from, const Socket& to, Way& way);
+
+    bool isDead(const Socket& socket) const { return std::ranges::count(_dead, socket) > 0; }
+    /// Neither end is told.
+    void breakOff(Kind kind);
 
     /// Returns when the thread has done it.
     void perform(const std::function<void()>& work);
@@ -66,18 +79,18 @@ private:
 
     std::map<Common::String, Common::String> _standIns;
     std::mutex _mutex;
-    LinkFaults _newestFaults;
     std::vector<std::packaged_task<void()>> _work;
 
     // These belong to the thread.
-    LinkFaults _faults;
     bool _isCut = false;
     /// Where the servers see the client.
     Common::net_addr _address;
     Way _up;
     Way _down;
     std::list<Watch> _watches;
-    /// The sockets of earlier addresses stay open, since closing one would tell its peer.
+    /// For each server's stand-in, the sockets that each of the client's has towards the server.
+    std::map<Socket, Ports> _ports;
+    /// These stay open, since closing one would tell its peer.
     std::vector<Socket> _dead;
     std::multimap<Way::Time, std::function<void()>> _underWay;
     std::jthread _thread;
