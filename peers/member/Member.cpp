@@ -50,7 +50,7 @@ Json Member::run(std::string_view line) {
 int64_t Member::call(const std::string& verb, const std::string& first, const std::string& rest) {
     const int64_t number = rtc::parseNumber<int64_t>(first).value_or(0);
     if (verb == "login")
-        return Mtc_Login(first, {rtc::setting("rtc.server"), rest});
+        return Mtc_Login(first, {Mtc_WithTcpFallback(rtc::setting("rtc.server")), rest});
     if (verb == "logout")
         return Mtc_Logout();
     if (verb == "create")

@@ -20,10 +20,14 @@ enum class MtcLoginState {
 
 /// What is left empty stays as the user's profile has it.
 struct MtcLoginParameters {
-    /// Entries of the form "sudp:host:9851", with ";" between them.
+    /// Entries of the form "sudp:host:9851", with ";" between them; see `Mtc_WithTcpFallback`.
     std::string server{};
     std::string password{};
 };
+
+/// The same servers, but each UDP entry without an option gets "-pt": where UDP is blocked, the client then goes to
+/// that port over TCP.
+std::string Mtc_WithTcpFallback(std::string_view servers);
 
 /// Refused unless idle. It creates the account if need be, and ends in MtcLoginOkNotification, in
 /// MtcLoginDidFailNotification or, after Mtc_Logout, in MtcDidLogoutNotification.

@@ -86,8 +86,10 @@ void StackClientApi::initLoginManager() {
 }
 
 void StackClientApi::login(const QString& username, const QString& password, const QString& server) {
-    if (!server.isEmpty())
-        MtcLoginManager::Login(username.toStdString(), password.toStdString(), server.toStdString());
+    if (!server.isEmpty()) {
+        MtcLoginManager::Login(username.toStdString(), password.toStdString(),
+                               Mtc_WithTcpFallback(server.toStdString()));
+    }
 }
 
 Signal<Unit> StackClientApi::logout() {

@@ -6,9 +6,23 @@
 #include "rtc/mtc/api/Login.h"
 #include "rtc/sessions/msf/MsfLog.h"
 #include "rtc/sessions/rne/Rne.h"
+#include "rtc/src/toolbox/Text.h"
 
 using namespace rtc;
 using mtc::environment;
+
+std::string Mtc_WithTcpFallback(std::string_view servers) {
+    std::string result;
+    for (const std::string_view entry : split(servers, ';')) {
+        const auto parts = split(entry, ':');
+        if (!result.empty())
+            result += ';';
+        result += entry;
+        if (parts.size() == 3 && (parts[0] == "udp" || parts[0] == "sudp"))
+            result += ":-pt";
+    }
+    return result;
+}
 
 int Mtc_Login(const std::string& userName, const MtcLoginParameters& parameters) {
     mtcApiLog.info("Login.");

@@ -190,4 +190,9 @@ TEST(AccessEntry, IsMadeOfTheServersUpToTheFirstBadOne) {
         EXPECT_EQ(accessEntryOf(servers), std::nullopt) << servers;
 }
 
+TEST(AccessEntry, OffersTcpBesideEachUdpServerThatHasNoOption) {
+    EXPECT_EQ(rtc::mtc::accessEntryOf(Mtc_WithTcpFallback("sudp:a:9851;udp:b:80;tcp:c:1;sudp:d:2:-z 512;sudp:e:")),
+              "AccessEntry:sudp -h a -p 9851 -pt;udp -h b -p 80 -pt;tcp -h c -p 1;sudp -h d -p 2 -z 512;");
+}
+
 } // namespace
