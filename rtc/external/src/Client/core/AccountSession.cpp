@@ -16,7 +16,7 @@ bool AccountSession::open(const String& userId, const String& sessionId, const S
     _token = token;
     _callParams = Common::CallParams::create({{"token", token}});
     _router->setAgentListener(&_core);
-    _router->setParams(_callParams);
+    authorise(*_router);
     for (const Handle<ObjectAgent>& agent : _agents)
         route(*agent);
 
@@ -72,7 +72,7 @@ Handle<ObjectAgent> AccountSession::enter(const Handle<ObjectAgent>& agent, cons
 
 void AccountSession::route(ObjectAgent& agent) const {
     agent.setRouter(_router);
-    agent.setParams(_callParams);
+    authorise(agent);
 }
 
 void AccountSession::removeAgent(const Handle<ObjectAgent>& agent) {

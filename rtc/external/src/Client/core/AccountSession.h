@@ -22,6 +22,8 @@ public:
     /// Both are empty without a session.
     const Handle<ObjectAgent>& router() const { return _router; }
     const Handle<ObjectAgent>& agent() const { return _agent; }
+    /// From now on the agent's calls carry the token.
+    void authorise(ObjectAgent& agent) const { agent.setParams(_callParams); }
     /// True when this is a new connection of the router.
     bool adopt(const Handle<ObjectAgent>& agent, const Handle<Common::Connection>& connection);
 

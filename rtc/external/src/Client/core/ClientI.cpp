@@ -91,6 +91,14 @@ void ClientI::onNotification_end(long long position) {
     _notifications.end(position);
 }
 
+void ClientI::checkLogin() {
+    const Lock lock(*this);
+    if (isConnected())
+        _keepAlive.ask(_login.agent());
+    else
+        hurry();
+}
+
 void ClientI::mediaIncRef() {
     const Lock lock(*this);
     logDebug("mediaIncRef:" + String(_keepAlive.addMediaRefs(1)));

@@ -33,6 +33,7 @@ public:
     void setNetworkChanged() override;
     void setClientBackground(bool inBackground) override;
     void onNotification_end(long long position) override;
+    void checkLogin() override;
     void mediaIncRef() override;
     void mediaDecRef() override;
     void startGetConfigs() override;
@@ -97,7 +98,7 @@ private:
     Provisioning _provisioning;
     AccountSession _session{*this};
     Properties _properties{*this, _session};
-    KeepAlive _keepAlive{*this, _session};
+    KeepAlive _keepAlive{*this};
     Login _login{*this, *this, _provisioning, _session, _properties, _keepAlive};
     RelayedRequests _requests{*this, _session, _adapter, [this] { _login.startOver(); }};
     Notifications _notifications{*this};

@@ -122,10 +122,9 @@ void ClientI::checkStatus() {
     if (!_login.checkConnection())
         return;
     _properties.check();
-    if (background)
-        return;
-    _keepAlive.keepRouterBusy();
-    _offlineMessages.check();
+    _keepAlive.check({_session.router(), _login.agent()});
+    if (!background)
+        _offlineMessages.check();
 }
 
 void ClientI::reportChanges() {

@@ -16,11 +16,18 @@ void KeepAlive::setPeriod(int seconds) {
     _timeout = unsigned(std::clamp(seconds, ShortestPeriod, LongestPeriod)) * 1000;
 }
 
-void KeepAlive::keepRouterBusy() {
-    const AccessRouter::AccessRouterAgent router(_session.router());
-    const unsigned lastCall = router->getLastTicks();
-    if (_mediaRefs > 0 && Common::getCurTicks() - lastCall >= RouterIdleLimit)
-        _core.afterUnlock([router] { router.keepAlive_begin(nullptr); });
+void KeepAlive::check(std::initializer_list<Handle<ObjectAgent>> routers) {
+    if (_core.background && _mediaRefs == 0)
+        return;
+    for (const Handle<ObjectAgent>& router : routers) {
+        const unsigned lastCall = router->getLastTicks(); // before the clock, or it could lie in the future
+        if (Common::getCurTicks() - lastCall >= RouterIdleLimit)
+            ask(router);
+    }
+}
+
+void KeepAlive::ask(const Handle<ObjectAgent>& router) {
+    _core.afterUnlock([agent = AccessRouter::AccessRouterAgent(router)] { agent.keepAlive_begin(nullptr); });
 }
 
 } // namespace Client

@@ -1,14 +1,15 @@
 #pragma once
 
-#include "rtc/external/src/Client/core/AccountSession.h"
+#include "rtc/external/src/Client/core/ClientCore.h"
 #include "rtc/external/src/Client/core/Timing.h"
 
 namespace Client {
 
-/// Watches for the cloud's signs of life, and gives some of its own while there is media.
+/// Watches for the cloud's signs of life, and gives some of our own: a connection on which nothing is sent shows no
+/// loss.
 class KeepAlive {
 public:
-    KeepAlive(ClientCore& core, const AccountSession& session) : _core(core), _session(session) {}
+    explicit KeepAlive(ClientCore& core) : _core(core) {}
 
     void setPeriod(int seconds);
     /// Returns the new count.
@@ -20,12 +21,13 @@ public:
     unsigned sinceSignOfLife() const { return _signOfLife.elapsed(); }
     bool hasExpired() const { return sinceSignOfLife() >= _timeout; }
 
-    /// Needs an open session.
-    void keepRouterBusy();
+    /// Asks those routers that haven't been asked anything for a while. In the background only while there is media.
+    void check(std::initializer_list<Handle<ObjectAgent>> routers);
+    /// Nobody waits for the answer: what counts is whether the connection stays.
+    void ask(const Handle<ObjectAgent>& router);
 
 private:
     ClientCore& _core;
-    const AccountSession& _session;
     Stopwatch _signOfLife;
     unsigned _timeout = 360'000;
     int _mediaRefs = 0;

@@ -80,10 +80,13 @@ void Login::onLogout(bool accepted) {
 bool Login::checkConnection() {
     if (!isConnected())
         return false;
-    if (!_connection || _connection->isReleased()) {
+    if (!_tie || _tie.connection()->isReleased()) {
         logDebug("login connection released");
         drop();
         _retry.wait(ReturnDelay + Common::getRand(ReturnSpread));
+    } else if (_tie.isLost()) {
+        logDebug("login connection lost");
+        drop();
     } else if (_keepAlive.hasExpired()) {
         logDebug("keepAlive timeout");
         drop();
@@ -109,6 +112,7 @@ void Login::drop() {
     _call.cancel();
     if (const Handle<ObjectAgent> agent = std::move(_agent))
         agent->cancelRqsts();
+    _tie = {};
     _core.release(_connection);
     _router.clear();
 }

@@ -5,6 +5,7 @@
 #include "rtc/external/src/Client/core/KeepAlive.h"
 #include "rtc/external/src/Client/core/Properties.h"
 #include "rtc/external/src/Client/core/Provisioning.h"
+#include "rtc/external/src/Client/media/ServerTie.h"
 
 #include <optional>
 
@@ -37,6 +38,8 @@ public:
     std::optional<State> takeChange();
     const String& accountId() const { return _accountId; }
     const String& sessionId() const { return _sessionId; }
+    /// Of the router that has the login; empty while there is none.
+    const Handle<ObjectAgent>& agent() const { return _agent; }
 
     void start(const String& account, const String& sessionId, const String& password);
     void stop();
@@ -44,7 +47,7 @@ public:
 
     /// Makes an attempt when one is due.
     void check();
-    /// Drops a login whose connection has gone or whose router has fallen silent; true while connected.
+    /// Drops a login that its router has lost, or whose router has fallen silent; true while connected.
     bool checkConnection();
     /// True when this is a new connection of the login.
     bool adopt(const Handle<ObjectAgent>& agent, const Handle<Common::Connection>& connection);
@@ -104,6 +107,8 @@ private:
     String _router; ///< the one that is being logged in to, with its agent and connection
     Handle<ObjectAgent> _agent;
     Handle<Common::Connection> _connection;
+    unsigned _movesBefore = 0; ///< see ServerTie
+    ServerTie _tie;
     String _lastRouter; ///< the one that knows the token
 };
 

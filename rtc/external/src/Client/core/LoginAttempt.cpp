@@ -96,6 +96,7 @@ void Login::sendProof(const String& challenge) {
     if (!_firstLogin)
         properties["ForceFlag"] = "0";
 
+    _movesBefore = ServerTie::movesOf(_connection);
     _call.start([agent = AccessRouterAgent(_agent), account = _accountId, session = _sessionId,
                  proof = Common::md5Hex(challenge + _password),
                  properties](auto& done) { agent.login1_begin(done, account, session, proof, properties); },
@@ -148,6 +149,7 @@ void Login::onLogin2(int result, const Handle<IputStream>& reply) {
 
 bool Login::turnTo(const String& router) {
     _core.release(_connection);
+    _movesBefore = 0;
     _router = router;
     _agent = _core.createDirectAgent(router);
     if (!_agent)
@@ -161,6 +163,8 @@ void Login::succeed(long long requestPosition) {
     _state = {StatusConnected};
     _retry.wait(0);
     _lastRouter = _router;
+    _tie = ServerTie(_connection, _movesBefore);
+    _session.authorise(*_agent);
     _keepAlive.noteSignOfLife();
     _listener.onLoggedIn(requestPosition);
 }

@@ -59,8 +59,10 @@ void Provisioning::onReply(int result, const Handle<IputStream>& reply) {
         return fail(Common::getLastReason());
     _domain = domain;
     _configs = std::move(configs);
-    _routers = std::move(routers);
-    _needed = false;
+    // An entry that has no routers just now takes none away.
+    _needed = routers.empty();
+    if (!_needed)
+        _routers = std::move(routers);
     logDebug("getConfigs success, domain:" + describe());
 }
 

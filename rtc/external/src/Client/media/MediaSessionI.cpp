@@ -17,13 +17,8 @@ namespace {
 /// A network that has only just come up gets this long before failures count.
 constexpr unsigned EarlyMs = 3000;
 
-const char* nameOf(ServerLink::Kind kind) {
-    return kind == ServerLink::Kind::Connect ? "connect" : "reconnect";
-}
-
-void releaseConnectionOf(ObjectAgent& agent) {
-    if (const Handle<Common::Connection> connection = agent.getConnection())
-        connection->release();
+const char* nameOf(const ServerLink::Attempt& attempt) {
+    return attempt.isReconnect ? "reconnect" : "connect";
 }
 
 } // namespace
@@ -66,8 +61,7 @@ bool MediaSessionI::connect(const String& objectId, const String& param, const S
     _connectSet = set;
     _connectMap = map;
     _startTicks = getCurTicks();
-    _endpoint.setAgent(_host->createAgent(objectId), objectId);
-    if (!_endpoint.agent())
+    if (!_endpoint.setServer(_host, objectId))
         return false;
     lock.unlock();
     onSchd();
@@ -81,20 +75,25 @@ void MediaSessionI::onSchd() {
         return;
     if (_endpoint.hasGivenUp() && _listener && !std::exchange(_notified, true)) {
         const Handle<MediaListener> listener = _listener;
+        const String reason = _endpoint.failure();
         lock.unlock();
+        Common::setLastReason(reason);
         return listener->onConnectResult(false, {}, {});
     }
-    if (_endpoint.isLost())
-        dropEndpoint();
-    if (_content.isLost())
-        dropContent();
+    if (_endpoint.dropLost())
+        removeEndpointPaths();
+    if (_content.dropLost())
+        _carrier->removePath(PathContent);
 
     const bool isEarly = getCurTicks() - _startTicks < EarlyMs;
     const Attempt atEndpoint = _endpoint.nextAttempt(isEarly);
     const Attempt atContent = _endpoint.connection() ? _content.nextAttempt(isEarly) : Attempt();
     const bool p2pAllowed = _p2pAllowed;
+    const bool hearsAgain = _endpoint.hearsAgain();
     lock.unlock();
 
+    if (hearsAgain)
+        _host->checkLogin();
     if (atEndpoint.agent)
         callEndpoint(atEndpoint);
     if (atContent.agent)
@@ -104,10 +103,10 @@ void MediaSessionI::onSchd() {
 }
 
 void MediaSessionI::callEndpoint(const Attempt& attempt) {
-    logSession(String(nameOf(attempt.kind)) + "Endpoint begin:" + String(attempt.tries));
-    const EndpointAgent endpoint(attempt.agent);
+    logSession(String(nameOf(attempt)) + "Endpoint begin:" + String(attempt.tries));
+    const EndpointAgent endpoint(attempt.agent->agent());
     const Handle<MediaSessionI> self = this;
-    if (attempt.kind == ServerLink::Kind::Reconnect) {
+    if (attempt.isReconnect) {
         return endpoint.reconnect_begin(makeAsync([self, attempt](int result, const auto& reply) {
             self->onEndpointReconnected(attempt, EndpointAgent::reconnect_end(result, reply));
         }));
@@ -122,36 +121,32 @@ void MediaSessionI::callEndpoint(const Attempt& attempt) {
 }
 
 void MediaSessionI::callContent(const Attempt& attempt) {
-    logSession(String(nameOf(attempt.kind)) + "Content begin:" + String(attempt.tries));
-    const bool isFirst = attempt.kind == ServerLink::Kind::Connect;
-    const auto done = makeAsync([self = Handle(this), attempt, isFirst](int result, const auto& reply) {
-        self->onContentAnswered(attempt, isFirst ? ContentDirectAgent::connect_end(result, reply)
-                                                 : ContentDirectAgent::reconnect_end(result, reply));
+    logSession(String(nameOf(attempt)) + "Content begin:" + String(attempt.tries));
+    const auto done = makeAsync([self = Handle(this), attempt](int result, const auto& reply) {
+        self->onContentAnswered(attempt, attempt.isReconnect ? ContentDirectAgent::reconnect_end(result, reply)
+                                                             : ContentDirectAgent::connect_end(result, reply));
     });
-    const ContentDirectAgent content(attempt.agent);
-    if (isFirst)
-        content.connect_begin(done, _objectId, _contentKeys);
-    else
+    const ContentDirectAgent content(attempt.agent->agent());
+    if (attempt.isReconnect)
         content.reconnect_begin(done, _objectId);
+    else
+        content.connect_begin(done, _objectId, _contentKeys);
 }
 
-/// True when the link is up.
-bool MediaSessionI::conclude(ServerLink& link, const Attempt& attempt, bool succeeded, const String& logPrefix) {
-    if (_closed) {
-        if (succeeded)
-            releaseConnectionOf(*attempt.agent);
+/// True when the server has accepted the session. The agent that is left over ends with the attempt, after the lock.
+bool MediaSessionI::conclude(ServerLink& link, Attempt& attempt, bool succeeded, const String& logPrefix) {
+    if (_closed)
         return false;
-    }
+    logSession(logPrefix + nameOf(attempt) + (succeeded ? " success" : " failed"),
+               succeeded ? Common::LogDebug : Common::LogWarning);
     if (succeeded)
-        link.succeed(_carrier);
+        link.succeed(attempt);
     else
         link.fail(Common::getLastReason());
-    logSession(logPrefix + nameOf(attempt.kind) + (succeeded ? " success" : " failed"),
-               succeeded ? Common::LogDebug : Common::LogWarning);
     return succeeded;
 }
 
-void MediaSessionI::onEndpointConnected(const Attempt& attempt, bool succeeded, const StrSet& contentKeys,
+void MediaSessionI::onEndpointConnected(Attempt attempt, bool succeeded, const StrSet& contentKeys,
                                         const StrStrMap& settings) {
     Lock lock(_mutex);
     if (!conclude(_endpoint, attempt, succeeded, ""))
@@ -166,13 +161,16 @@ void MediaSessionI::onEndpointConnected(const Attempt& attempt, bool succeeded, 
         listener->onConnectResult(true, contentKeys, settings);
 }
 
-void MediaSessionI::onEndpointReconnected(const Attempt& attempt, bool succeeded) {
-    const Lock lock(_mutex);
-    if (conclude(_endpoint, attempt, succeeded, ""))
-        addEndpointPaths();
+void MediaSessionI::onEndpointReconnected(Attempt attempt, bool succeeded) {
+    Lock lock(_mutex);
+    if (!conclude(_endpoint, attempt, succeeded, ""))
+        return;
+    addEndpointPaths();
+    lock.unlock();
+    _host->checkLogin();
 }
 
-void MediaSessionI::onContentAnswered(const Attempt& attempt, bool succeeded) {
+void MediaSessionI::onContentAnswered(Attempt attempt, bool succeeded) {
     const Lock lock(_mutex);
     if (conclude(_content, attempt, succeeded, "direct ") && _content.connection())
         _carrier->addPath(PathContent, _content.connection(), _content.protocol());
@@ -180,7 +178,7 @@ void MediaSessionI::onContentAnswered(const Attempt& attempt, bool succeeded) {
 
 void MediaSessionI::applySettings(const StrStrMap& settings) {
     if (const auto content = settings.find("out.directContent"); content != settings.end())
-        _content.setAgent(_host->createAgent(content->second), content->second);
+        _content.setServer(_host, content->second);
     if (const auto p2p = settings.find("out.p2p"); p2p != settings.end())
         _p2pAllowed = p2p->second == "1";
     if (const auto text = settings.find("out.mpathFactor"); text != settings.end()) {
@@ -194,7 +192,7 @@ void MediaSessionI::addEndpointPaths() {
     const Handle<Common::Connection>& connection = _endpoint.connection();
     if (!connection)
         return;
-    _p2p->setEndpoint(_endpoint.agent(), connection);
+    _p2p->setEndpoint(_endpoint.agent()->agent(), connection);
     _carrier->addPath(PathEndpoint, connection, _endpoint.protocol());
     if (_p2pAllowed)
         _carrier->addPath(PathPeerContent, connection, _endpoint.protocol());
@@ -203,23 +201,19 @@ void MediaSessionI::addEndpointPaths() {
 // Losing connections. Their paths go with them, or the selector would send into the void until the peer's reports
 // tell it better, seconds later.
 
-void MediaSessionI::dropEndpoint() {
+void MediaSessionI::removeEndpointPaths() {
     _carrier->removePath(PathPeerContent);
     _carrier->removePath(PathEndpoint);
     _p2p->setEndpoint({}, {});
-    _endpoint.restart();
-}
-
-void MediaSessionI::dropContent() {
-    _carrier->removePath(PathContent);
-    _content.restart();
 }
 
 void MediaSessionI::onNetworkChanged() {
     logSession("onNetworkChanged");
     const Lock lock(_mutex);
-    dropEndpoint();
-    dropContent();
+    removeEndpointPaths();
+    _carrier->removePath(PathContent);
+    _endpoint.onNetworkChanged();
+    _content.onNetworkChanged();
     _p2p->restart();
     _startTicks = getCurTicks();
 }
@@ -235,29 +229,24 @@ void MediaSessionI::close() {
     _p2p->close();
     _carrier->close();
     const Handle<MediaListener> releasedAfterUnlock = std::move(_listener);
-    const ServerLink endpoint = std::exchange(_endpoint, {});
-    const ServerLink content = std::exchange(_content, {});
+    const ServerLink endpoint = std::move(_endpoint);
+    const ServerLink content = std::move(_content);
     lock.unlock();
 
     if (endpoint.connection())
         releaseEndpoint(endpoint.agent());
-    if (content.connection())
-        content.connection()->release();
-    for (const Handle<ObjectAgent>& agent : {endpoint.agent(), content.agent()})
-        if (agent)
-            _host->removeAgent(agent);
     _host->removeScheduler(this);
 }
 
-/// The connection stays until the call has ended: released at once, it would not carry it.
-void MediaSessionI::releaseEndpoint(const Handle<ObjectAgent>& agent) {
+/// The call holds the agent, whose connection would not carry it otherwise.
+void MediaSessionI::releaseEndpoint(const Handle<ServerAgent>& server) {
     const auto count = [&](const char* name) {
         String value;
         _selector.getConfig(name, value);
         return value.toLong(0);
     };
-    EndpointAgent(agent).release_begin(makeAsync([agent](int, const auto&) { releaseConnectionOf(*agent); }),
-                                       {count("Mpath.P2pBytes"), count("Mpath.ServerBytes")});
+    EndpointAgent(server->agent())
+        .release_begin(makeAsync([server](int, const auto&) {}), {count("Mpath.P2pBytes"), count("Mpath.ServerBytes")});
 }
 
 // Statistics

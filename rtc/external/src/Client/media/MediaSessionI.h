@@ -58,18 +58,17 @@ private:
 
     void callEndpoint(const Attempt& attempt);
     void callContent(const Attempt& attempt);
-    void onEndpointConnected(const Attempt& attempt, bool succeeded, const Common::StrSet& contentKeys,
+    void onEndpointConnected(Attempt attempt, bool succeeded, const Common::StrSet& contentKeys,
                              const Common::StrStrMap& settings);
-    void onEndpointReconnected(const Attempt& attempt, bool succeeded);
-    void onContentAnswered(const Attempt& attempt, bool succeeded);
-    void releaseEndpoint(const Common::Handle<Common::ObjectAgent>& agent);
+    void onEndpointReconnected(Attempt attempt, bool succeeded);
+    void onContentAnswered(Attempt attempt, bool succeeded);
+    void releaseEndpoint(const Common::Handle<ServerAgent>& server);
 
     // These are called with the lock held.
-    bool conclude(ServerLink& link, const Attempt& attempt, bool succeeded, const String& logPrefix);
+    bool conclude(ServerLink& link, Attempt& attempt, bool succeeded, const String& logPrefix);
     void applySettings(const Common::StrStrMap& settings);
     void addEndpointPaths();
-    void dropEndpoint();
-    void dropContent();
+    void removeEndpointPaths();
 
     const Common::Handle<SessionHost> _host;
     const Common::Handle<MediaCarrier> _carrier;
@@ -92,8 +91,8 @@ private:
     Common::StrSet _contentKeys;
     bool _p2pAllowed = false;
 
-    ServerLink _endpoint;
-    ServerLink _content;
+    ServerLink _endpoint{_carrier};
+    ServerLink _content{_carrier};
     unsigned _startTicks = 0; // of `connect`, or of the last change of network
 };
 

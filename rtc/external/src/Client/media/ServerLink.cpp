@@ -8,75 +8,69 @@ using namespace Common;
 namespace Client {
 namespace {
 
-constexpr int MaxTries = 3;
+/// Beyond that, other connections to the cloud may have suffered too.
+constexpr int64_t LongSilenceMs = 6000;
 
 } // namespace
 
-void ServerLink::setAgent(const Handle<ObjectAgent>& agent, const String& objectId) {
-    _agent = agent;
-    if (!agent)
-        return;
-    // The raw data on a connection belongs to one session.
-    agent->setConnCache(false);
+bool ServerLink::setServer(const Handle<SessionHost>& client, const String& objectId) {
+    _client = client;
+    _objectId = objectId;
+    _agent = ServerAgent::create(client, objectId);
     if (ObjectId id; decodeObjectId(objectId, id) && !id.endpoints.empty())
         _host = id.endpoints.front().host;
+    return bool(_agent);
 }
 
 ServerLink::Attempt ServerLink::nextAttempt(bool isEarly) {
-    if (_pending || _connection || _tries >= MaxTries)
+    if (!_state.begin(isEarly && _agent, _arrivals->silentMs()))
         return {};
-    if (!_agent) {
-        ++_tries;
+    const bool isRenewal = _state.phase() == LinkState::Phase::Renewing;
+    const Handle<ServerAgent> agent = isRenewal ? ServerAgent::create(_client, _objectId) : _agent;
+    if (!agent) {
+        _state.fail(/*isOfNetwork=*/true);
         return {};
     }
-    if (isEarly)
-        _tries = 0;
-    _pending = true;
-    _overtaken = false;
-    const Handle<Connection> current = _agent->getConnection();
-    _pairSwitches = current ? current->getPairSwitches() : 0;
-    return {_agent, _wasConnected ? Kind::Reconnect : Kind::Connect, _tries};
+    return {agent, _state.isKnown(), _state.tries(), ServerTie::movesOf(agent->agent()->getConnection())};
 }
 
-void ServerLink::succeed(const Handle<DataReceiver>& receiver) {
-    _pending = false;
-    _wasConnected = true;
-    if (_overtaken)
+void ServerLink::succeed(Attempt& attempt) {
+    if (!_state.succeed())
         return;
-    _connection = _agent->getConnection();
-    if (!_connection) {
-        ++_tries;
-        return;
-    }
+    std::swap(_agent, attempt.agent);
+    const Handle<Connection> connection = _agent->agent()->getConnection();
+    if (!connection)
+        return _state.lose();
+    _tie = ServerTie(connection, attempt.movesBefore);
     // Datagrams stay on the poll thread, as those of the peer-to-peer path do.
-    _connection->setDataReceiver(receiver, /*inProcessor=*/false);
-    // A call that is waiting moves to TCP with the rest of the traffic.
-    if (const unsigned switches = _connection->getPairSwitches(); switches == _pairSwitches + 1 && switches % 2)
-        _pairSwitches = switches;
+    connection->setDataReceiver(_arrivals, /*inProcessor=*/false);
 }
 
 void ServerLink::fail(const String& reason) {
-    _pending = false;
-    _tries = reason.startsWith("agent-error") ? _tries + 1 : MaxTries;
+    _failure = reason;
+    _state.fail(reason.startsWith("agent-error"));
 }
 
-void ServerLink::restart() {
-    if (const Handle<Connection> connection = std::move(_connection))
-        connection->setDataReceiver({}, false);
-    _overtaken = _pending;
-    _tries = 0;
+bool ServerLink::dropLost() {
+    if (!_tie.isLost())
+        return false;
+    _tie = {};
+    _state.lose();
+    return true;
 }
 
-bool ServerLink::isLost() const {
-    return _connection && (_connection->isReleased() || _connection->getPairSwitches() != _pairSwitches);
+void ServerLink::onNetworkChanged() {
+    _tie = {};
+    _state.onNetworkChanged();
 }
 
-bool ServerLink::hasGivenUp() const {
-    return !_pending && !_connection && _tries >= MaxTries;
+bool ServerLink::hearsAgain() {
+    const bool isSilent = _arrivals->silentMs() >= LongSilenceMs;
+    return std::exchange(_isSilent, isSilent) && !isSilent;
 }
 
 String ServerLink::protocol() const {
-    const Handle<NetSender> sender = _connection ? _connection->getSender() : nullptr;
+    const Handle<NetSender> sender = connection() ? connection()->getSender() : nullptr;
     return sender ? sender->getProtocol() : String();
 }
 

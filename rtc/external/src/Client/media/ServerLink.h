@@ -1,57 +1,64 @@
 #pragma once
 
-#include "Common/Connection.h"
-#include "Common/ObjectAgent.h"
+#include "rtc/external/src/Client/media/Arrivals.h"
+#include "rtc/external/src/Client/media/LinkState.h"
+#include "rtc/external/src/Client/media/ServerAgent.h"
+#include "rtc/external/src/Client/media/ServerTie.h"
 
 namespace Client {
 
-/// A session's connection to one of its two servers, and the count of the attempts at it. It has no lock.
+/// A session's way to one of its two servers: `LinkState` tells what it is to do. It has no lock.
 class ServerLink {
 public:
-    enum class Kind { Connect, Reconnect };
-
     /// A call that is to be made; none without an agent.
     struct Attempt {
-        Common::Handle<Common::ObjectAgent> agent;
-        Kind kind = Kind::Connect;
+        Common::Handle<ServerAgent> agent;
+        bool isReconnect = false;
         int tries = 0;
+        unsigned movesBefore = 0; ///< see ServerTie
     };
 
-    /// Without an agent, every look for an attempt counts as one that failed.
-    void setAgent(const Common::Handle<Common::ObjectAgent>& agent, const Common::String& objectId);
+    /// `receiver` takes the server's datagrams.
+    explicit ServerLink(Common::Handle<Common::DataReceiver> receiver)
+        : _arrivals(Common::makeHandle<Arrivals>(std::move(receiver))) {}
+
+    /// False for an invalid id; every look for an attempt then counts as one that failed.
+    bool setServer(const Common::Handle<SessionHost>& host, const Common::String& objectId);
 
     /// What is due now; `succeed` or `fail` must follow it. Earlier failures are forgiven while it `isEarly`.
     Attempt nextAttempt(bool isEarly);
-    /// Takes over the connection that the attempt went on. After a restart the server may have seen the attempt on
-    /// another one, so a reconnect is due instead.
-    void succeed(const Common::Handle<Common::DataReceiver>& receiver);
+    /// Takes over the connection that the attempt went on, and leaves it the agent that is no longer needed.
+    void succeed(Attempt& attempt);
     /// Only a failure of the network is worth another try.
     void fail(const Common::String& reason);
-    /// Lets go of the connection and begins counting anew.
-    void restart();
 
-    bool hasGivenUp() const;
-    /// Also when the traffic has moved between UDP and TCP: the server takes datagrams only from the connection that
-    /// carried the last connect or reconnect.
-    bool isLost() const;
+    /// Lets go of a connection that is lost; true when there was one.
+    bool dropLost();
+    void onNetworkChanged();
+    /// True once after a silence.
+    bool hearsAgain();
 
-    const Common::Handle<Common::ObjectAgent>& agent() const { return _agent; }
-    const Common::Handle<Common::Connection>& connection() const { return _connection; }
+    bool hasGivenUp() const { return _state.phase() == LinkState::Phase::GivenUp; }
+    /// Why the last attempt failed.
+    const Common::String& failure() const { return _failure; }
+    const Common::Handle<ServerAgent>& agent() const { return _agent; }
+    /// Empty unless it is up.
+    const Common::Handle<Common::Connection>& connection() const { return _tie.connection(); }
     /// That of the connection's socket: "udp" or "tcp".
     Common::String protocol() const;
     /// The first that the object id names.
     const Common::String& host() const { return _host; }
 
 private:
-    Common::Handle<Common::ObjectAgent> _agent;
-    Common::Handle<Common::Connection> _connection;
+    Common::Handle<SessionHost> _client;
+    Common::String _objectId;
     Common::String _host;
-    /// The connection's count at the time at which the call that bound it was sent.
-    unsigned _pairSwitches = 0;
-    int _tries = 0;
-    bool _pending = false;
-    bool _overtaken = false; ///< the pending attempt began before the last restart
-    bool _wasConnected = false;
+    Common::Handle<ServerAgent> _agent;
+    Common::Handle<Arrivals> _arrivals;
+    LinkState _state;
+    ServerTie _tie;
+    Common::String _failure;
+    bool _isSilent = false;
 };
 
 } // namespace Client

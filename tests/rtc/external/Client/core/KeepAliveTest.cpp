@@ -32,23 +32,21 @@ TEST_F(KeepAlive, StaysLoggedInForAsLongAsTheRouterAsks) {
     EXPECT_EQ(cloud.calls("login2"), 0);
 }
 
-TEST_F(KeepAlive, KeepsTheSessionRouterBusyOnlyForMediaInTheForeground) {
-    constexpr const char* Sent = "Agent call,cmd[keepAlive";
+TEST_F(KeepAlive, AsksBothRoutersUnlessInTheBackgroundWithoutMedia) {
+    constexpr const char* Answered = "Agent call finished,cmd[keepAlive";
     const Device device(cloud);
     connect(device);
-    pass(device, 40s);
     device->setClientBackground(true);
+    pass(device, 30s);
+    EXPECT_EQ(log->count("Agent call,cmd[keepAlive"), 0);
     device->mediaIncRef();
     device.tick();
-    EXPECT_EQ(log->count(Sent), 0);
-
-    device->setClientBackground(false);
-    ASSERT_TRUE(log->gets("Agent call finished,cmd[keepAlive"));
-    expectAfter(device, 30s, Sent);
-    ASSERT_TRUE(log->gets("Agent call finished,cmd[keepAlive", 2));
+    ASSERT_TRUE(log->gets(Answered, 2));
     device->mediaDecRef();
-    pass(device, 40s);
-    EXPECT_EQ(log->count(Sent), 2);
+    device->setClientBackground(false);
+    expectAfter(device, 30s, "Agent call,cmd[keepAlive");
+    ASSERT_TRUE(log->gets(Answered, 4));
+    EXPECT_EQ(cloud.calls("login2"), 0);
 }
 
 TEST_F(Properties, ArePublishedWhenTheyChange) {

@@ -1,3 +1,4 @@
+#include "rtc/external/src/AccessRouter/AccessRouter.h"
 #include "rtc/external/src/User/User.h"
 #include "tests/rtc/external/Client/core/Fixture.h"
 
@@ -45,6 +46,18 @@ TEST_F(Provisioning, TriesASilentEntryEverMoreSlowlyAndAtOnceOnRefresh) {
     ASSERT_TRUE(device.heard->gets("provisioned"));
     EXPECT_EQ(device.heard->count("unprovisioned"), failures);
     EXPECT_FALSE(device->refresh());
+}
+
+TEST_F(Provisioning, IsRepeatedUntilThereAreRouters) {
+    cloud.misbehave("getConfigs", CloudFault::answer([](const Call& call) {
+                                      AccessRouter::AccessEntryServer::getConfigs_end(call, true, Cloud::Domain, {},
+                                                                                      {});
+                                  }).once());
+    const Device device(cloud);
+    signIn(device);
+    ASSERT_TRUE(device.heard->gets("provisioned 0"));
+    expectAfter(device, 1s, "getConfigs_begin");
+    EXPECT_TRUE(device.reaches(Connected));
 }
 
 TEST_F(Provisioning, WaitsTenMinutesAfterARefusalWhateverHappens) {

@@ -1,6 +1,5 @@
 // Connecting, reconnecting and closing.
 #include "rtc/external/src/Client/media/PathFactors.h"
-#include "rtc/external/src/Client/media/ServerLink.h"
 #include "rtc/external/src/Content/Content.h"
 #include "tests/rtc/Channel/link/Messages.h"
 #include "tests/rtc/external/Client/media/Party.h"
@@ -22,7 +21,9 @@ struct RefusesOnce final : Endpoint::EndpointServer {
                  StrSet&, StrStrMap& settings) override {
         seen = param + *set.begin() + map.at("key");
         settings["out.p2p"] = "true";
-        return ++calls > 1;
+        if (++calls == 1)
+            throw Common::Exception("room-full");
+        return true;
     }
 
     String seen;
@@ -38,24 +39,12 @@ TEST_F(Connecting, ARefusalHoldsUntilTheNetworkChanges) {
     ASSERT_TRUE(runUntil([&] { return !ann.log->results.empty(); }));
     runFor(1s);
     EXPECT_EQ(ann.log->results, "-");
+    EXPECT_EQ(ann.log->reason, "room-full");
     EXPECT_EQ(endpoint->seen, "abc");
 
     ann.client->setNetworkChanged();
     EXPECT_TRUE(runUntil([&] { return ann.log->results == "-+" && ann.hasPath(0); }));
     EXPECT_FALSE(ann.hasPath(1) || ann.hasPath(2));
-}
-
-TEST_F(Connecting, NetworkErrorsAreForgivenEarlyAndThenCountToThree) {
-    Client::ServerLink link;
-    link.setAgent(join("ann").client->createAgent(String("Test")), "Test");
-    for (const bool isEarly : {true, true, true, true, false, false}) {
-        EXPECT_FALSE(link.hasGivenUp());
-        EXPECT_TRUE(link.nextAttempt(isEarly).agent);
-        EXPECT_FALSE(link.nextAttempt(isEarly).agent);
-        link.fail("agent-error:connection closed");
-    }
-    EXPECT_TRUE(link.hasGivenUp());
-    EXPECT_FALSE(link.nextAttempt(true).agent);
 }
 
 TEST_F(Connecting, AnInvalidIdFailsAtOnceAndIsReported) {

@@ -43,10 +43,12 @@ struct ResultLog final : Client::MediaListener {
     void onConnectResult(bool connected, const Common::StrSet&, const Common::StrStrMap&) override {
         if (const Common::Handle<Client::MediaSession> session = std::move(closesOnResult))
             session->close();
+        reason = connected ? Common::String() : Common::getLastReason();
         results += connected ? "+" : "-";
     }
 
     Common::String results;
+    Common::String reason; ///< of the last failure
     Common::Handle<Client::MediaSession> closesOnResult;
 };
 

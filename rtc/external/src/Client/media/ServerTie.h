@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Common/Connection.h"
+
+namespace Client {
+
+/// The connection to which a server has tied a login, or a session's datagrams, by a call that came over it. To the
+/// server UDP and TCP are two connections, so the tie is lost with the connection's end and also when the traffic moves
+/// from one to the other. It has no lock.
+class ServerTie {
+public:
+    /// How often the traffic of `connection` has moved; to be asked when the call leaves. 0 without a connection.
+    static unsigned movesOf(const Common::Handle<Common::Connection>& connection);
+
+    ServerTie() = default;
+    /// Made with the call's answer.
+    ServerTie(Common::Handle<Common::Connection> connection, unsigned movesBefore);
+
+    const Common::Handle<Common::Connection>& connection() const { return _connection; }
+    explicit operator bool() const { return bool(_connection); }
+    bool isLost() const;
+
+private:
+    Common::Handle<Common::Connection> _connection;
+    unsigned _moves = 0;
+};
+
+} // namespace Client
