@@ -57,8 +57,9 @@ public:
     virtual Handle<NetSender> getSender() = 0;
     /// The sender that carries the traffic now: that of the TCP partner while UDP doesn't get through.
     virtual Handle<NetSender> getActiveSender() = 0;
-    /// How often the traffic has moved to the TCP partner or back, so the number is odd while the partner carries it.
-    /// The peer sees the two as separate connections.
+    /// Changes whenever the peer comes to see us on another connection: when the traffic has moved to the TCP partner
+    /// or back, and when the peer has lost its end, say because a NAT has given us another port. What was bound to the
+    /// connection at the peer must then be bound again. The number is odd while the partner carries the traffic.
     virtual unsigned getPairSwitches() = 0;
 
     virtual bool isReleased() = 0;

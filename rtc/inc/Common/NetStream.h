@@ -26,6 +26,8 @@ public:
     /// Both modes: the peer's sender has started, or started again, and the next message is the first of its new run.
     /// In reliable mode it then repeats what it had not seen confirmed, so drop anything half put together.
     virtual void onRecvReset() {}
+    /// The peer goes on with a run that has not begun here: it has taken this stream for an earlier one.
+    virtual void onRecvStray() {}
 };
 
 /// Ordered, acknowledged messages over a path that loses, repeats and reorders datagrams. Made by
@@ -43,6 +45,9 @@ public:
     /// Queues a message; one above 1 MiB, a security head included, arrives in pieces. Refused once closed, while more
     /// than 64 MiB are unconfirmed, and in realtime mode while the rate is 0.
     virtual bool sendData(const Stream& data) = 0;
+    /// As `sendData`, for a message that the next one continues. When the stream starts again before the last of them
+    /// has been confirmed, all are sent again, and the send position goes back to the first.
+    virtual bool sendPiece(const Stream& data) = 0;
     bool sendData(const void* data, int len) { return len <= 0 || sendData(Stream(data, len)); }
     /// Takes a datagram that the peer's stream gave to its onWirePacket. False once closed.
     virtual bool recvPacket(const Stream& packet) = 0;

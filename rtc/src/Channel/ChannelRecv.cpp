@@ -29,6 +29,9 @@ void ChannelRecv::process(ChannelPacket packet) {
         synchronise(*first);
     if (!_peer || !_peer->window.spans(packet.seqno)) {
         _context.listener->onDatagram(makeResetDatagram(_context.mode, packet.seqno));
+        // Nothing but acknowledgements leaves a sender before its peer has confirmed the first packet.
+        if (!_peer && packet.type != MSG_TYPE_ACK)
+            _context.listener->onStrayData();
         return;
     }
     // The last delivered packet is acknowledged again however old it is: its sender may still be waiting.

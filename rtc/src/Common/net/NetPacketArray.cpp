@@ -7,8 +7,8 @@
 
 namespace Common {
 
-void NetPacketArray::append(const Stream& data, unsigned ticks) {
-    _entityPkts.push_back({data, ticks});
+void NetPacketArray::append(const Stream& data, unsigned ticks, bool goesOn) {
+    _entityPkts.push_back({data, ticks, goesOn});
     _totalSize += _entityPkts.back().data.size();
 }
 

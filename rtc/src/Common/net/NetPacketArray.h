@@ -12,9 +12,10 @@ public:
     struct Packet {
         Stream data;    ///< shares the bytes of the stream that was appended
         unsigned ticks; ///< when it was queued
+        bool goesOn;    ///< the next packet continues it
     };
 
-    void append(const Stream& data, unsigned ticks);
+    void append(const Stream& data, unsigned ticks, bool goesOn = false);
     /// Moves all packets of `other`, in their order, in front of these.
     void prependAll(NetPacketArray& other);
 

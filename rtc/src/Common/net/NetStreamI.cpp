@@ -72,7 +72,7 @@ bool NetStreamI::setSendRate(int startKbps, int maxKbps) {
     return !_channel.isClosed();
 }
 
-bool NetStreamI::sendData(const Stream& data) {
+bool NetStreamI::enqueue(const Stream& data, bool goesOn) {
     if (data.empty())
         return true;
     const Handle<NetStreamI> alive = this; // the receiver may drop the last handle
@@ -80,7 +80,7 @@ bool NetStreamI::sendData(const Stream& data) {
     if (_channel.isClosed() || (_options.realtime && _dataRate == 0) ||
         _queued.totalSize() + _inFlight.totalSize() > MaxPendingBytes)
         return false;
-    _queued.append(data, getCurTicks());
+    _queued.append(data, getCurTicks(), goesOn);
     _channel.run();
     relist();
     return true;
@@ -172,7 +172,7 @@ Stream NetStreamI::pullMessage() {
     Stream message = _queued.front().data;
     const int limit = channel::DATA_MAX_SIZE - (_options.securityHead && !_sending.keystream ? SeedSize : 0);
     message.cutTail(message.size() - limit);
-    _inFlight.append(message, _queued.front().ticks);
+    _inFlight.append(message, _queued.front().ticks, _queued.front().goesOn);
     _queued.commitSize(message.size());
     _handed += message.size();
     return _options.securityHead ? scramble(message) : message;
@@ -201,14 +201,28 @@ Stream NetStreamI::scramble(const Stream& message) {
 void NetStreamI::onBytesCompleted(long long total) {
     const long long confirmed = total - (_options.securityHead ? SeedSize : 0) - (hasStartPos() ? StartPosSize : 0);
     if (const long long more = confirmed - (_handed - _inFlight.totalSize()); more > 0)
-        _inFlight.commitSize(static_cast<unsigned>(more));
+        confirm(static_cast<unsigned>(more));
 }
 
+void NetStreamI::confirm(unsigned size) {
+    while (!_inFlight.empty() && size >= static_cast<unsigned>(_inFlight.front().data.size())) {
+        const NetPacketArray::Packet packet = _inFlight.popFront();
+        size -= packet.data.size();
+        if (packet.goesOn)
+            _begun.append(packet.data, packet.ticks, true);
+        else
+            _begun.clear();
+    }
+    _inFlight.commitSize(size);
+}
+
+/// A peer that has been replaced has nothing to add the rest of a payload to.
 void NetStreamI::onSendReset() {
-    _sendBase = getSendPos();
+    _sendBase = getSendPos() - _begun.totalSize();
     _handed = 0;
     _sending = {};
     _queued.prependAll(_inFlight);
+    _queued.prependAll(_begun);
     if (_options.realtime) {
         _queued.clear();
         onRateChanged(0);
@@ -223,6 +237,10 @@ void NetStreamI::onRateChanged(int kbps) {
 
 void NetStreamI::onDatagram(const Stream& datagram) {
     callReceiver([&](StreamReceiver& receiver) { receiver.onWirePacket(datagram); });
+}
+
+void NetStreamI::onStrayData() {
+    callReceiver([](StreamReceiver& receiver) { receiver.onRecvStray(); });
 }
 
 void NetStreamI::onPeerRestarted() {

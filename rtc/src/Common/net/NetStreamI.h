@@ -35,7 +35,8 @@ public:
     void close() override;
     bool isTimeout(int ackMs, int dataMs) override;
     bool setSendRate(int startKbps, int maxKbps) override;
-    bool sendData(const Stream& data) override;
+    bool sendData(const Stream& data) override { return enqueue(data, false); }
+    bool sendPiece(const Stream& data) override { return enqueue(data, true); }
     bool recvPacket(const Stream& packet) override;
     long long getSendPos() override;
     long long getRecvPos() override;
@@ -54,6 +55,7 @@ private:
 
     NetStreamI(std::shared_ptr<StreamSchedule> schedule, const Handle<StreamReceiver>& receiver,
                const Options& options);
+    bool enqueue(const Stream& data, bool goesOn);
 
     // All that follows is called with the lock held.
     Stream pullMessage() override;
@@ -61,12 +63,14 @@ private:
     void onSendReset() override;
     void onRateChanged(int kbps) override;
     void onDatagram(const Stream& datagram) override;
+    void onStrayData() override;
     void onPeerRestarted() override;
     void onMessage(const Stream& message) override;
 
     template <class Call>
     void callReceiver(const Call& call);
     void relist();
+    void confirm(unsigned size);
     void pullFromReceiver();
     Stream scramble(const Stream& message);
     void fail(const char* reason);
@@ -82,6 +86,7 @@ private:
 
     NetPacketArray _queued;
     NetPacketArray _inFlight; ///< handed to the channel and not confirmed; not scrambled
+    NetPacketArray _begun;    ///< confirmed, but what continues them is not
     long long _sendBase;      ///< the position at which this incarnation began
     long long _handed = 0;    ///< in this incarnation
     int _dataRate = 0;

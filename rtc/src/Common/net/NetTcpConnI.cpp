@@ -42,12 +42,21 @@ void NetTcpConnI::attachReceiver(const Handle<NetReceiver>& receiver) {
 }
 
 int NetTcpConnI::sendAll(std::span<const Stream> parts) {
+    const std::lock_guard lock(_mutex);
+    return enqueue(parts);
+}
+
+int NetTcpConnI::sendPerishable(int, int, const Stream& data) {
+    const std::lock_guard lock(_mutex);
+    return _queue.empty() ? enqueue({&data, 1}) : 0;
+}
+
+int NetTcpConnI::enqueue(std::span<const Stream> parts) {
     int size = 0;
     for (const Stream& part : parts)
         size += part.size();
     if (size <= 0)
         return size;
-    const std::lock_guard lock(_mutex);
     if (_entity.removed() || _queue.totalSize() > MaxQueuedBytes)
         return -1;
 

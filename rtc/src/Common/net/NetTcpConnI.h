@@ -23,6 +23,7 @@ public:
     using NetSender::send;
     int send(const Stream& data) override { return sendAll({&data, 1}); }
     int sendAll(std::span<const Stream> parts) override;
+    int sendPerishable(int, int, const Stream& data) override;
     void close() override;
     bool canSend() override;
     void setBufSize(int sendBuf, int recvBuf) override;
@@ -38,7 +39,8 @@ private:
                 const Handle<NetReceiver>& receiver);
 
     void markReady();
-    // These two need the lock.
+    // These need the lock.
+    int enqueue(std::span<const Stream> parts);
     void flush();
     [[nodiscard]] Handle<NetReceiver> shut();
 

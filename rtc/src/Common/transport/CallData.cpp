@@ -14,14 +14,14 @@ int nextPieceSize(int left) {
 
 } // namespace
 
-bool splitCallData(uint8_t typeByte, Stream payload, const std::function<bool(uint8_t, Stream&)>& send) {
+bool splitCallData(uint8_t typeByte, Stream payload, const std::function<bool(uint8_t, Stream&, bool)>& send) {
     if (payload.size() <= MaxUnitPayload)
-        return send(typeByte, payload);
+        return send(typeByte, payload, false);
     payload.putHeadInt(payload.size());
     for (typeByte |= DataFlagFirstFragment; !payload.empty(); typeByte = DataFragment) {
         Stream piece = payload.slice(0, nextPieceSize(payload.size()));
         payload.cutHead(piece.size());
-        if (!send(typeByte, piece))
+        if (!send(typeByte, piece, !payload.empty()))
             return false;
     }
     return true;

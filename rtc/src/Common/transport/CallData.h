@@ -26,8 +26,9 @@ constexpr uint8_t DataFlagFirstFragment = 0x20;
 constexpr int MaxUnitPayload = 65536;
 constexpr int MaxCallData = 0x3FFFBFF;
 
-/// Hands `send` the type byte and the payload of each unit, and stops with false at the first that it refuses.
-bool splitCallData(uint8_t typeByte, Stream payload, const std::function<bool(uint8_t, Stream&)>& send);
+/// Hands `send` the type byte and the payload of each unit, and whether another follows; it stops with false at the
+/// first that is refused.
+bool splitCallData(uint8_t typeByte, Stream payload, const std::function<bool(uint8_t, Stream&, bool)>& send);
 
 /// Puts the units of one direction together again.
 class Reassembly {

@@ -25,7 +25,7 @@ bool ConnectionI::addCall(const Handle<OutgoingCall>& call, bool urgent) {
 }
 
 bool ConnectionI::placeCall(const Handle<OutgoingCall>& call, bool urgent) {
-    if (_released)
+    if (isReleased())
         return false;
     if (const Handle<ConnectionI> child = preferredChild(); child && child->placeCall(call, urgent)) {
         _probe = true;
@@ -51,7 +51,7 @@ void ConnectionI::queueReceived(Stream bytes, bool isLoneReply, unsigned run) {
 
 void ConnectionI::requestCheck() {
     const unsigned now = getCurTicks();
-    const bool isDue = _calls.isLookDue(now) || (!_calls.empty() && isPairSwitchDue(now)) || isKeepAliveDue(now);
+    const bool isDue = _calls.isLookDue(now) || (!_calls.empty() && preferredChild()) || isKeepAliveDue(now);
     if (isDue && !_checkQueued.exchange(true))
         queueEvent(makeHandle<EventBase>(EventBase::Check), false);
 }
@@ -61,23 +61,23 @@ void ConnectionI::onProcEvent(EventBase& event) {
         flushUnits();
     switch (event.kind) {
     case EventBase::RecvData:
-        if (_closed)
+        if (isClosed())
             return report(LogWarning, "ConnectionI::onProcEvent closed:EventRecvData");
         return onReceived(static_cast<EventRecvDataI&>(event));
     case EventBase::SendRequest:
         return onRequestEvent(&static_cast<OutgoingCall&>(event));
     case EventBase::SendReply:
-        if (_closeDone)
+        if (state().hasEnded())
             return report(LogWarning, "ConnectionI::onProcEvent closed:EventSendReply");
         return sendReply(static_cast<ServerCallI&>(event).reply());
+    case EventBase::SendSignal:
+        if (!isClosed())
+            sendSignal(static_cast<EventSignal&>(event).signal);
+        return;
     case EventBase::Check:
         _checkQueued = false;
-        if (!_closed)
+        if (!isClosed())
             checkCalls();
-        return;
-    case EventBase::Release:
-        if (!_closed)
-            sendSignal(DataReleased);
         return;
     case EventBase::Close:
         return finishClose();
@@ -91,13 +91,13 @@ void ConnectionI::onBatchEnd() {
 // Sending
 
 void ConnectionI::onRequestEvent(const Handle<OutgoingCall>& call) {
-    if (_closed) {
+    if (isClosed()) {
         if (const Handle<ConnectionI> parent = _pairParent; !parent || !parent->placeCall(call, true))
             complete(call, resultCode(OutcomeRefused),
                      encodeFailure(Exception("agent-error:connection closed:" + toString())));
     } else if (const Handle<ConnectionI> child = call->_refusedOnce ? nullptr : preferredChild()) {
         handToChild(call, *child);
-    } else if (_released) {
+    } else if (isReleased()) {
         failCall(call, Exception("agent-error:conneciton released:" + toString()));
     } else {
         probeChild();
@@ -127,6 +127,10 @@ void ConnectionI::sendSignal(DataType signal) {
     sendUnits(signal, {});
 }
 
+void ConnectionI::queueSignal(DataType signal) {
+    queueEvent(makeHandle<EventSignal>(signal), false);
+}
+
 /// Compresses a message if that is wanted and pays; false when it is too big to be sent.
 bool ConnectionI::pack(uint8_t& typeByte, Stream& payload) {
     if (payload.size() > MaxCallData) {
@@ -142,8 +146,9 @@ bool ConnectionI::sendUnits(uint8_t typeByte, Stream payload) {
     _lastCallSendTicks.store(getCurTicks(), std::memory_order_relaxed);
     ++_unflushedMessages;
     _unflushedBytes += payload.size();
-    return splitCallData(typeByte, std::move(payload),
-                         [this](uint8_t unitType, Stream& piece) { return sendUnit(unitType, piece); });
+    return splitCallData(typeByte, std::move(payload), [this](uint8_t unitType, Stream& piece, bool goesOn) {
+        return sendUnit(unitType, piece, goesOn);
+    });
 }
 
 void ConnectionI::flushUnits() {
@@ -159,7 +164,7 @@ void ConnectionI::flushUnits() {
 
 /// Sending it here again would only be refused again; the other connection of a pair gets one try.
 void ConnectionI::onSendRefused(const Handle<OutgoingCall>& call) {
-    if (!_released)
+    if (!isReleased())
         setReplied(false);
     const Handle<ConnectionI> partner = pairPartner();
     if (partner && !std::exchange(call->_refusedOnce, true))
@@ -215,6 +220,7 @@ void ConnectionI::recvCallData(uint8_t typeByte, Stream& payload) {
         return end(Ending::RemoteRelease);
     case DataReset:
         report(LogWarning, "ConnectionI::__recvCallData remote reset");
+        onForgotten();
         return failPending("agent-error:connection remote reset:");
     default:
         return report(LogInfo, "ConnectionI::__recvCallData unknown type:" + String(typeByte & DataMaskType));
@@ -256,7 +262,7 @@ bool ConnectionI::isWaitingInSilence(unsigned now) const {
 
 void ConnectionI::checkCalls() {
     const unsigned now = getCurTicks();
-    if (const Handle<ConnectionI> child = isPairSwitchDue(now) ? _pairChild : nullptr) {
+    if (const Handle<ConnectionI> child = preferredChild()) {
         for (const Handle<OutgoingCall>& call : _calls.takeAll()) {
             log(LogDebug, "Common",
                 "pair connected firstly,switch,cmd:[" + call->command + "],oid:[" + call->objectIdText + "]");
@@ -292,7 +298,7 @@ void ConnectionI::failCall(const Handle<OutgoingCall>& call, const Exception& fa
             call->troubleLogged = true;
         }
         handToChild(call, *child);
-    } else if (_connected) {
+    } else if (state().isConnected()) {
         queueEvent(call, true);
     } else if (const Handle<ConnectionI> parent = _pairParent) {
         parent->failCall(call, failure);

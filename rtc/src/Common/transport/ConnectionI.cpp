@@ -9,8 +9,9 @@
 namespace Common {
 namespace {
 
-/// How long a connection may still come up by itself once its pair child has.
-constexpr int PairHeadStartMs = 1000;
+using Life = PairState::Life;
+
+static_assert(std::atomic<PairState>::is_always_lock_free);
 
 String describe(NetSender& sender) {
     String localHost, remoteHost;
@@ -48,7 +49,7 @@ Handle<NetSender> ConnectionI::getActiveSender() {
 
 unsigned ConnectionI::getPairSwitches() {
     preferredChild();
-    return _pairSwitches;
+    return state().switches();
 }
 
 void ConnectionI::setTimeout(int seconds) {
@@ -89,7 +90,7 @@ bool ConnectionI::connect(const String& host, int port, const String& key) {
 bool ConnectionI::adopt(const Handle<NetSender>& sender, const String& key) {
     _text = describe(*sender);
     std::unique_lock lock(_mutex);
-    if (_closeDone) {
+    if (state().hasEnded()) {
         lock.unlock();
         sender->close();
         return true;
@@ -104,19 +105,16 @@ bool ConnectionI::adopt(const Handle<NetSender>& sender, const String& key) {
 
 // State
 
-ConnectionI::Reach ConnectionI::reach() const {
-    if (_connected || _pairConnected)
-        return Reach::Up;
-    return _disconnected ? Reach::Lost : Reach::Connecting;
-}
-
 /// Makes the change under the mutex, and then tells those whom it concerns. A connection that is lost closes.
 template <class Change>
 void ConnectionI::changeState(Change change) {
+    using Reach = PairState::Reach;
     std::unique_lock lock(_mutex);
-    const Reach before = reach();
-    change();
-    const Reach after = reach();
+    PairState state = _state;
+    const Reach before = state.reach();
+    change(state);
+    _state = state;
+    const Reach after = state.reach();
     if (after == before || after == Reach::Connecting)
         return;
     const Handle<ConnectionI> parent = _pairParent;
@@ -127,13 +125,13 @@ void ConnectionI::changeState(Change change) {
         parent->onPairChanged();
     if (listener)
         _manager->events->post([self = Handle(this), listener] { self->tellListener(*listener); });
-    if (after == Reach::Lost && !_released)
+    if (after == Reach::Lost && !state.isReleased())
         close();
 }
 
 void ConnectionI::tellListener(ConnectionListener& listener) {
     guarded("ExecuterConnChangedI::execute", [&] {
-        if (reach() == Reach::Up)
+        if (state().reach() == PairState::Reach::Up)
             listener.onConnected(this);
         else
             listener.onDisconnected(this);
@@ -141,23 +139,21 @@ void ConnectionI::tellListener(ConnectionListener& listener) {
 }
 
 void ConnectionI::markConnected() {
-    if (_connected)
-        return;
-    changeState([&] {
-        if (_released)
-            return;
-        _connected = true;
-        _disconnected = false;
+    if (!state().isConnected())
+        changeState([](PairState& state) { state.moveTo(Life::Connected); });
+}
+
+void ConnectionI::onForgotten() {
+    changeState([](PairState& state) {
+        state.moveTo(Life::Connected);
+        state.renew();
     });
 }
 
 void ConnectionI::markLost() {
-    if (_disconnected)
+    if (state().life() >= Life::Lost)
         return;
-    changeState([&] {
-        _disconnected = true;
-        _connected = false;
-    });
+    changeState([](PairState& state) { state.moveTo(Life::Lost); });
     failPending("agent-error:connection closed:");
 }
 
@@ -166,7 +162,7 @@ void ConnectionI::markLost() {
 void ConnectionI::setPairChild(const Handle<ConnectionI>& child) {
     child->_pairParent = this;
     std::unique_lock lock(_mutex);
-    if (_released) {
+    if (isReleased()) {
         lock.unlock();
         return child->close();
     }
@@ -177,35 +173,25 @@ void ConnectionI::setPairChild(const Handle<ConnectionI>& child) {
 
 /// Reads the child's state instead of being told it, so that two reports can't overtake each other.
 void ConnectionI::onPairChanged() {
-    changeState([&] {
-        if (!_pairChild)
-            return;
-        _pairReplied = _pairChild->_replied.load();
-        const bool connected = _pairChild->_connected;
-        if (connected && !_pairConnected)
-            _pairConnectedTicks = getCurTicks();
-        _pairConnected = connected;
+    changeState([&](PairState& state) {
+        if (_pairChild)
+            state.setPartner(_pairChild->state(), getCurTicks());
     });
 }
 
 void ConnectionI::setReplied(bool replied) {
-    if (_replied == replied)
+    if (state().hasRepliedItself() == replied)
         return;
-    _replied = replied;
+    changeState([&](PairState& state) { state.setReplied(replied); });
     if (const Handle<ConnectionI> parent = _pairParent)
         parent->onPairChanged();
 }
 
-bool ConnectionI::isPairSwitchDue(unsigned now) const {
-    return _pairConnected && !_connected && int(now - _pairConnectedTicks) >= PairHeadStartMs;
-}
-
 /// The pair child while it is to carry the traffic.
 Handle<ConnectionI> ConnectionI::preferredChild() {
-    const bool preferred = !_connected && _pairConnected && (_disconnected || isPairSwitchDue(getCurTicks()));
-    if (unsigned switches = _pairSwitches; switches % 2 != preferred)
-        _pairSwitches.compare_exchange_strong(switches, switches + 1);
-    return preferred ? _pairChild : nullptr;
+    if (const unsigned now = getCurTicks(); state().isChoiceDue(now))
+        changeState([&](PairState& state) { state.choose(now); });
+    return state().isOnPartner() ? _pairChild : nullptr;
 }
 
 void ConnectionI::probeChild() {
@@ -214,11 +200,11 @@ void ConnectionI::probeChild() {
 }
 
 /// The other connection of the pair, if it is up.
-Handle<ConnectionI> ConnectionI::pairPartner() {
+Handle<ConnectionI> ConnectionI::pairPartner() const {
     Handle<ConnectionI> partner = _pairChild;
     if (!partner)
         partner = _pairParent;
-    return partner && partner->_connected ? partner : nullptr;
+    return partner && partner->state().isConnected() ? partner : nullptr;
 }
 
 // The end
@@ -237,10 +223,13 @@ unsigned ConnectionI::silentMs() const {
     return getCurTicks() - lastActive;
 }
 
+bool ConnectionI::isIdle() const {
+    return silentMs() >= _timeout && _calls.empty();
+}
+
 bool ConnectionI::closeIfIdle() {
-    if (silentMs() < _timeout || !_calls.empty())
-        return false;
-    if (const Handle<ConnectionI> parent = _pairParent; parent && !parent->_released)
+    const Handle<ConnectionI> child = _pairChild, parent = _pairParent;
+    if (!isIdle() || (child && !child->isIdle()) || (parent && !parent->isReleased()))
         return false;
     close();
     return true;
@@ -251,21 +240,21 @@ void ConnectionI::end(Ending ending) {
     const bool closing = ending == Ending::Close;
     bool isNew = false;
     Handle<ConnectionI> child;
-    changeState([&] {
-        isNew = closing ? !_closed : !_released;
+    changeState([&](PairState& state) {
+        isNew = closing ? !state.isClosed() : !state.isReleased();
         if (!isNew)
             return;
         markActive();
-        _released = _disconnected = true;
-        _connected = _pairConnected = false;
-        _closed = closing;
+        state.moveTo(closing ? Life::Closed : Life::Released);
         child = std::move(_pairChild);
     });
     if (!isNew)
         return;
     _manager->retire(*this);
-    if (ending != Ending::RemoteRelease)
-        queueEvent(makeHandle<EventBase>(closing ? EventBase::Close : EventBase::Release), false);
+    if (ending == Ending::Release)
+        queueSignal(DataReleased);
+    else if (closing)
+        queueEvent(makeHandle<EventBase>(EventBase::Close), false);
     if (child)
         closing ? child->close() : child->release();
 }
@@ -273,11 +262,12 @@ void ConnectionI::end(Ending ending) {
 void ConnectionI::finishClose() {
     static const Handle<NetSender> refusing = makeHandle<DummySender>();
     flushUnits();
-    std::unique_lock lock(_mutex);
-    _closeDone = true;
-    const Handle<NetSender> sender = _sender;
-    _sender = refusing;
-    lock.unlock();
+    Handle<NetSender> sender;
+    changeState([&](PairState& state) {
+        state.moveTo(Life::Ended);
+        sender = _sender;
+        _sender = refusing;
+    });
 
     failPending("agent-error:connection closed:");
     onClosed();

@@ -6,6 +6,7 @@
 #include "rtc/src/Common/transport/CallData.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
 #include "rtc/src/Common/transport/Messages.h"
+#include "rtc/src/Common/transport/PairState.h"
 #include "rtc/src/Common/transport/PendingCalls.h"
 #include "rtc/src/Common/transport/RawDataQueue.h"
 
@@ -22,7 +23,7 @@ namespace Common {
 /// nothing is called, and no other lock taken, under it. Any thread may use the public side, with no lock held.
 ///
 /// A UDP connection may have a TCP connection to the same peer as its pair child, which carries the traffic while UDP
-/// does not get through.
+/// does not get through. `PairState` has the rules.
 class ConnectionI : public EventArray, public Connection, public NetReceiver {
 public:
     enum Type { Udp, Tcp };
@@ -42,7 +43,7 @@ public:
     Handle<NetSender> getSender() override { return _sender; }
     Handle<NetSender> getActiveSender() override;
     unsigned getPairSwitches() override;
-    bool isReleased() override { return _released; }
+    bool isReleased() override { return state().isReleased(); }
     void release() override;
     void setListener(const Handle<ConnectionListener>& listener) override;
     void setDataReceiver(const Handle<DataReceiver>& receiver, bool inProcessor) override;
@@ -53,8 +54,9 @@ public:
     bool addCall(const Handle<OutgoingCall>& call, bool urgent);
     /// Queues the reply of an answered call for sending.
     void addReply(Handle<EventBase> serverCall);
+    PairState state() const { return _state; }
     /// Whether a reply has come, here or on the pair child, since a request last could not be sent.
-    bool hasReplied() const { return _replied || _pairReplied; }
+    bool hasReplied() const { return state().hasReplied(); }
     /// "tcp:10.0.0.1/40000->10.0.0.2/443"; empty until it has a sender.
     String toString() const { return _text; }
 
@@ -66,13 +68,17 @@ public:
 
     /// Ends it at once, with its pair child; the calls that wait go to the pair parent or fail.
     void close();
-    bool isClosed() const { return _closed; }
+    bool isClosed() const { return state().isClosed(); }
     /// Since it last sent or received anything, or was released.
     unsigned silentMs() const;
-    /// Closes it when it has been silent for its time-out, waits for no reply, and no pair parent needs it.
+    /// Closes it when it and its pair child have been silent for their time-out and wait for no reply, and no pair
+    /// parent needs it.
     bool closeIfIdle();
     /// Queues a check of its time-outs and keep-alives, if one is due.
     void requestCheck();
+    /// Has the peer show that it can be reached over this connection. Only a pair child is asked.
+    virtual void ask() {}
+    virtual bool hasAnswered() const { return false; }
 
     const Type type;
 
@@ -88,10 +94,15 @@ protected:
         const Backlog::Share share;
     };
 
+    struct EventSignal final : EventBase {
+        explicit EventSignal(DataType signal) : EventBase(SendSignal), signal(signal) {}
+        const DataType signal;
+    };
+
     // The transport. All but `sendRawData` and `isKeepAliveDue` are called by events.
     virtual void onReceived(EventRecvDataI& event) = 0;
-    /// May keep the unit back until `flush`.
-    virtual bool sendUnit(uint8_t typeByte, Stream& payload) = 0;
+    /// May keep the unit back until `flush`. When it `goesOn`, the next unit is a further piece of the same payload.
+    virtual bool sendUnit(uint8_t typeByte, Stream& payload, bool goesOn) = 0;
     /// False when the units kept back are lost.
     virtual bool flush() { return true; }
     virtual bool sendRawData(NetSender& sender, int first, int second, Stream escaped) = 0;
@@ -100,7 +111,6 @@ protected:
     virtual void onClosed() = 0;
     virtual bool isKeepAliveDue(unsigned now) = 0;
     virtual void keepAlive(unsigned now) = 0;
-
     // Both transports mark what is not raw data with FF FF, and raw data that begins so gets a third FF.
     static bool isMarked(std::string_view bytes);
     static std::string_view unescapeRawData(std::string_view bytes);
@@ -124,11 +134,14 @@ protected:
     void dropFragments() { _reassembly.clear(); }
     /// The peer does not answer: the pair child takes over, or the connection closes.
     void markLost();
+    Handle<ConnectionI> pairPartner() const;
+    void queueSignal(DataType signal);
+    /// The calls that wait are sent again, or fail where there is no way left.
+    void failPending(const char* reason);
 
     const Handle<ConnectionManagerI> _manager;
     const bool _secure;
     Backlog _backlog;
-    std::atomic<bool> _connected = false;
     /// The path is to be tried and kept up although no call needs it.
     std::atomic<bool> _probe = false;
     Handle<DataReceiver> _dataReceiver;
@@ -136,21 +149,20 @@ protected:
 
 private:
     enum class Ending { Release, RemoteRelease, Close };
-    /// Whether the peer can be reached, over this connection or its pair child.
-    enum class Reach { Connecting, Up, Lost };
 
     // Life and pair
     bool adopt(const Handle<NetSender>& sender, const String& key);
     void end(Ending ending);
-    Reach reach() const;
     template <class Change>
     void changeState(Change change);
     void tellListener(ConnectionListener& listener);
+    /// The peer can be reached, but has lost all that it knew of this connection.
+    void onForgotten();
     void onPairChanged();
     void setReplied(bool replied);
     Handle<ConnectionI> preferredChild();
     void probeChild();
-    Handle<ConnectionI> pairPartner();
+    bool isIdle() const;
     void finishClose();
     void queueEvent(Handle<EventBase> event, bool urgent);
 
@@ -170,9 +182,7 @@ private:
     bool unpack(Stream& payload);
     void onRecvReply(const Stream& message);
     void checkCalls();
-    bool isPairSwitchDue(unsigned now) const;
     void handToChild(const Handle<OutgoingCall>& call, ConnectionI& child);
-    void failPending(const char* reason);
     void failCall(const Handle<OutgoingCall>& call, const Exception& failure);
     void complete(const Handle<OutgoingCall>& call, int result, const Stream& reply);
 
@@ -196,20 +206,12 @@ private:
     std::atomic<unsigned> _lastActiveTicks;
     std::atomic<unsigned> _lastCallSendTicks;
     std::atomic<bool> _checkQueued = false;
-    std::atomic<bool> _replied = false;
 
-    // Changed under the mutex, as is `_connected`.
+    // Changed under the mutex.
     std::mutex _mutex;
-    std::atomic<bool> _disconnected = false;
-    std::atomic<bool> _released = false;
-    std::atomic<bool> _closed = false;
-    std::atomic<bool> _closeDone = false;
+    std::atomic<PairState> _state;
     Handle<ConnectionI> _pairChild;
     Handle<ConnectionI> _pairParent;
-    std::atomic<bool> _pairReplied = false;
-    std::atomic<bool> _pairConnected = false;
-    std::atomic<unsigned> _pairConnectedTicks = 0;
-    std::atomic<unsigned> _pairSwitches = 0;
     std::map<String, Handle<ObjectServer>> _servers;
 
     Handle<RequestRouter> _adapter;

@@ -102,11 +102,17 @@ Handle<ConnectionI> ConnectionManagerI::getConnection(const String& endpointText
         return known->second;
     _opening.insert(endpointText);
     lock.unlock();
-    Handle<ConnectionI> connection = open(endpointText, endpointText);
-    lock.lock();
-    _opening.erase(endpointText);
-    _opened.notify_all();
-    return connection;
+    // Whatever becomes of it, the others that ask for it must not wait for ever.
+    const struct Opening {
+        ~Opening() {
+            const std::lock_guard lock(manager._mutex);
+            manager._opening.erase(key);
+            manager._opened.notify_all();
+        }
+        ConnectionManagerI& manager;
+        const String& key;
+    } opening{*this, endpointText};
+    return open(endpointText, endpointText);
 }
 
 Handle<ConnectionI> ConnectionManagerI::open(const String& endpointText, const String& key) {

@@ -31,7 +31,7 @@ Handle<ObjectAgent> ConnectionI::createAgent(const ObjectId& objectId, bool cach
 
 bool ConnectionI::addServer(const String& identity, const Handle<ObjectServer>& server) {
     std::unique_lock lock(_mutex);
-    const bool released = _released;
+    const bool released = isReleased();
     if (!released && _servers.try_emplace(identity, server).second)
         return true;
     lock.unlock();
@@ -50,7 +50,7 @@ void ConnectionI::removeServer(const String& identity) {
 }
 
 bool ConnectionI::setAdapter(const Handle<Adapter>& adapter) {
-    if (_released) {
+    if (isReleased()) {
         report(LogInfo, "ConnectionI::setAdapter connection released");
         return false;
     }
@@ -69,7 +69,7 @@ void ConnectionI::setListener(const Handle<ConnectionListener>& listener) {
     const Handle<ConnectionListener> previous = _listener; // to be let go without the lock
     std::unique_lock lock(_mutex);
     bind(_listener, listener);
-    const bool isUp = reach() == Reach::Up;
+    const bool isUp = state().reach() == PairState::Reach::Up;
     lock.unlock();
     if (listener && isUp)
         _manager->events->post([self = Handle(this), listener] { self->tellListener(*listener); });
@@ -84,7 +84,7 @@ void ConnectionI::setDataReceiver(const Handle<DataReceiver>& receiver, bool inP
 template <class T>
 void ConnectionI::bind(Handle<T>& member, const Handle<T>& value) {
     member = value;
-    if (_closeDone)
+    if (state().hasEnded())
         member.reset();
 }
 
@@ -170,7 +170,7 @@ bool ConnectionI::sendData(int first, int second, const Stream& data) {
         report(LogError, "ConnectionI::sendData invalid data");
         return false;
     }
-    if (_released)
+    if (isReleased())
         return false;
     if (const Handle<ConnectionI> child = preferredChild(); child && child->sendData(first, second, data)) {
         _probe = true;

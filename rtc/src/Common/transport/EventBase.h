@@ -9,7 +9,7 @@ namespace Common {
 /// Something that a connection has to deal with.
 class EventBase : public virtual Shared {
 public:
-    enum Kind { RecvData, SendRequest, SendReply, Check, Release, Close };
+    enum Kind { RecvData, SendRequest, SendReply, SendSignal, Check, Close };
 
     explicit EventBase(Kind kind) : kind(kind) {}
 

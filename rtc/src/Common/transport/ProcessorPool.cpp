@@ -108,11 +108,18 @@ bool ProcessorPool::tryRunHere(EventArray& target, EventBase& event) {
     if (_state != State::Running || !_queue.takeIdle(target))
         return false;
     lock.unlock();
+    // The caller may survive an exception, and the target must not stay taken.
+    const struct Turn {
+        ~Turn() {
+            Lock lock(pool._mutex);
+            pool._queue.giveBack(target);
+            pool.seeToEventsAndUnlock(lock);
+        }
+        ProcessorPool& pool;
+        EventArray& target;
+    } turn{*this, target};
     target.onProcEvent(event);
     target.onBatchEnd();
-    lock.lock();
-    _queue.giveBack(target);
-    seeToEventsAndUnlock(lock);
     return true;
 }
 

@@ -123,7 +123,7 @@ void TcpConnectionI::recvScrambled(uint8_t typeByte, int pos, int length) {
     recvUnit(typeByte, std::move(payload));
 }
 
-bool TcpConnectionI::sendUnit(uint8_t typeByte, Stream& payload) {
+bool TcpConnectionI::sendUnit(uint8_t typeByte, Stream& payload, bool) {
     const bool withSeed = _secure && !_sendKeys;
     const int size = payload.size();
     const int length = MarkSize + 1 + (withSeed ? SeedSize : 0) + size;
@@ -171,16 +171,18 @@ bool TcpConnectionI::sendRawData(NetSender& sender, int first, int second, Strea
     if (escaped.size() > MaxFrameLength)
         return false;
     escaped.putHeadInt(escaped.size());
-    return sender.send(first, second, escaped) > 0;
+    // One that is dropped is lost, as any datagram may be.
+    return sender.sendPerishable(first, second, escaped) >= 0;
 }
 
 TcpConnectionI::Due TcpConnectionI::whatIsDue(unsigned now) {
     if (isReleased())
         return Due::Nothing;
-    if (!_connected && int(now - _createdTicks) > ConnectTimeoutMs)
+    if (!state().isConnected() && int(now - _createdTicks) > ConnectTimeoutMs)
         return Due::Close;
+    const bool awaitingAlive = _awaitingAlive; // before the ticks, which are set first
     const int sinceCheckAlive = int(now - _lastAliveTicks);
-    if (_awaitingAlive)
+    if (awaitingAlive)
         return sinceCheckAlive >= AliveTimeoutMs ? Due::Close : Due::Nothing;
     if (_probe && sinceCheckAlive >= ProbeIntervalMs)
         return Due::Probe;
@@ -193,12 +195,18 @@ void TcpConnectionI::keepAlive(unsigned now) {
         return;
     if (due == Due::Close)
         return close();
-    _probe = false;
-    _lastAliveTicks = now;
-    _awaitingAlive = true;
-    sendSignal(DataCheckAlive);
+    ask();
     if (due == Due::CheckAlive)
         report(LogDebug, "TcpConnectionI send DataCheckAlive");
+}
+
+void TcpConnectionI::ask() {
+    if (_awaitingAlive)
+        return;
+    _probe = false;
+    _lastAliveTicks = getCurTicks();
+    _awaitingAlive = true;
+    queueSignal(DataCheckAlive);
 }
 
 } // namespace Common

@@ -23,13 +23,15 @@ private:
     enum class Due { Nothing, Close, Probe, CheckAlive };
 
     void onReceived(EventRecvDataI& event) override;
-    bool sendUnit(uint8_t typeByte, Stream& payload) override;
+    bool sendUnit(uint8_t typeByte, Stream& payload, bool goesOn) override;
     bool flush() override;
     bool sendRawData(NetSender& sender, int first, int second, Stream escaped) override;
     void onDataError() override { close(); }
     void onClosed() override { _received.clear(); }
     bool isKeepAliveDue(unsigned now) override { return whatIsDue(now) != Due::Nothing; }
     void keepAlive(unsigned now) override;
+    void ask() override;
+    bool hasAnswered() const override { return !_awaitingAlive; }
 
     bool closeIfFlooded();
     void markHeard();

@@ -1,6 +1,7 @@
 #include "rtc/src/Common/transport/UdpConnectionI.h"
 
 #include "Common/Log.h"
+#include "Common/Time.h"
 
 namespace Common {
 namespace {
@@ -11,6 +12,10 @@ constexpr unsigned char PacketEscape = 0xFE;
 constexpr int AckTimeoutMs = 6000;
 constexpr int AckTimeoutAfterNetworkChangeMs = 3000;
 constexpr int DataTimeoutMs = 30000;
+/// A peer that takes part in an exchange of raw data is seldom silent for longer.
+constexpr int RawDataPatienceMs = 1000;
+
+static_assert(std::atomic<BlockageWatch>::is_always_lock_free);
 
 /// A stream closes itself when the peer opens it wrongly, as one that doesn't scramble does.
 bool hasClosedItself(NetStream& stream) {
@@ -23,6 +28,8 @@ void UdpConnectionI::recvData(int first, int second, const unsigned char* data, 
     if (len <= 0)
         return;
     markActive();
+    if (_hasUnansweredRawData.load(std::memory_order_relaxed))
+        _hasUnansweredRawData.store(false, std::memory_order_relaxed);
     if (_manager->networkChanged)
         _manager->networkChanged = false;
 
@@ -60,27 +67,46 @@ void UdpConnectionI::onRecvData(long long, const Stream& unit) {
     queueReceived(unit, unit.peek(0, typeByte).starts_with(char(DataReply)), _run);
 }
 
+/// A peer that goes on in the middle of a run has been talking to an earlier process at this address, which has taken
+/// its calls along.
+void UdpConnectionI::onRecvStray() {
+    if (_run == 0 && !_hasToldReset.exchange(true))
+        queueSignal(DataReset);
+}
+
 void UdpConnectionI::onReceived(EventRecvDataI& event) {
     if (int(event.run - _firstLiveRun) < 0)
         return;
-    // A peer that starts again repeats what we have not confirmed, which may be a piece that we have already.
-    if (std::exchange(_currentRun, event.run) != event.run)
+    if (std::exchange(_currentRun, event.run) != event.run) {
         dropFragments();
+        _isAtStart = true;
+    }
     unsigned char typeByte = 0;
     if (!event.data.getByte(0, typeByte))
         return rejectData(LogInfo, "ConnectionI::__recvFragData data empty");
+    // A peer that starts again may go on in the middle of a payload, whose beginning has been dropped above or went to
+    // an earlier process. It may be a call of the peer's or the reply to one of ours, so both ends send theirs again.
+    if (_isAtStart && (typeByte & DataMaskType) == DataFragment) {
+        if (!_hasToldReset.exchange(true)) {
+            sendSignal(DataReset);
+            failPending("agent-error:connection remote reset:");
+        }
+        return;
+    }
+    if (std::exchange(_isAtStart, false))
+        _hasToldReset = false;
     event.data.cutHead(1);
     recvUnit(typeByte, std::move(event.data));
 }
 
-bool UdpConnectionI::sendUnit(uint8_t typeByte, Stream& payload) {
+bool UdpConnectionI::sendUnit(uint8_t typeByte, Stream& payload, bool goesOn) {
     const Handle<NetStream> stream = openStream();
     if (!stream) {
         report(LogError, "UdpConnectionI::__onSendFragData create stream failed");
         return false;
     }
     payload.putHeadByte(typeByte);
-    return stream->sendData(payload);
+    return goesOn ? stream->sendPiece(payload) : stream->sendData(payload);
 }
 
 void UdpConnectionI::onWirePacket(const Stream& packet) {
@@ -96,6 +122,10 @@ void UdpConnectionI::onWirePacket(const Stream& packet) {
 }
 
 bool UdpConnectionI::sendRawData(NetSender& sender, int first, int second, Stream escaped) {
+    if (!_hasUnansweredRawData.load(std::memory_order_relaxed)) {
+        _unansweredSince.store(getCurTicks(), std::memory_order_relaxed);
+        _hasUnansweredRawData.store(true, std::memory_order_release);
+    }
     return sender.send(first, second, escaped) > 0;
 }
 
@@ -121,18 +151,55 @@ void UdpConnectionI::dropStream() {
 }
 
 UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
-    const bool probing = _probe && !isReleased();
+    const PairState pair = state();
+    const bool probing = _probe && !pair.isReleased();
+    const bool hasChoice = pair.isConnected() && pair.hasPartner();
+    bool isSilent = hasChoice && isRawDataUnanswered(now);
     const Handle<NetStream> stream = _stream;
-    if (!stream)
-        return probing ? Due::Probe : Due::Nothing;
-    if (probing && stream->isSendEmpty() && !hasClosedItself(*stream)) {
-        if (!_connected)
+    if (!stream) {
+        if (probing)
+            return Due::Probe;
+    } else if (probing && stream->isSendEmpty() && !hasClosedItself(*stream)) {
+        if (!pair.isConnected())
             return Due::Connected;
     } else if (stream->isTimeout(_manager->networkChanged ? AckTimeoutAfterNetworkChangeMs : AckTimeoutMs,
                                  DataTimeoutMs)) {
-        return Due::GiveUp;
+        // In an outage TCP is no help: it may repeat what it is given only long after the path's return.
+        if (!hasChoice || _manager->networkChanged || hasClosedItself(*stream))
+            return Due::GiveUp;
+        isSilent = true;
     }
-    return !isReleased() && isWaitingInSilence(now) ? Due::CheckAlive : Due::Nothing;
+    if (isSilent)
+        return Due::JudgeSilence;
+    if (_blockageWatch.load().isRunning())
+        return Due::EndSilence;
+    return stream && !pair.isReleased() && isWaitingInSilence(now) ? Due::CheckAlive : Due::Nothing;
+}
+
+bool UdpConnectionI::isRawDataUnanswered(unsigned now) const {
+    return _hasUnansweredRawData.load(std::memory_order_acquire) &&
+           int(now - _unansweredSince.load(std::memory_order_relaxed)) >= RawDataPatienceMs;
+}
+
+void UdpConnectionI::judgeSilence(unsigned now) {
+    const Handle<ConnectionI> partner = pairPartner();
+    if (!partner)
+        return;
+    BlockageWatch watch = _blockageWatch;
+    const auto verdict = watch.judge(partner->hasAnswered(), now);
+    _blockageWatch = watch;
+    if (verdict == BlockageWatch::Verdict::Ask) {
+        sendSignal(DataCheckAlive);
+        partner->ask();
+    } else if (verdict == BlockageWatch::Verdict::Blocked) {
+        report(LogInfo, "UdpConnectionI blocked,switch to pair connection");
+        giveUp();
+    }
+}
+
+void UdpConnectionI::giveUp() {
+    dropStream();
+    markLost();
 }
 
 void UdpConnectionI::keepAlive(unsigned now) {
@@ -144,8 +211,12 @@ void UdpConnectionI::keepAlive(unsigned now) {
     case Due::Connected:
         return markConnected();
     case Due::GiveUp:
-        dropStream();
-        return _manager->networkChanged ? close() : markLost();
+        return _manager->networkChanged ? close() : giveUp();
+    case Due::JudgeSilence:
+        return judgeSilence(now);
+    case Due::EndSilence:
+        _blockageWatch = BlockageWatch();
+        return;
     case Due::CheckAlive:
         sendSignal(DataCheckAlive);
         return report(LogDebug, "UdpConnectionI send DataCheckAlive");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/NetStream.h"
+#include "rtc/src/Common/transport/BlockageWatch.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 
 namespace Common {
@@ -19,14 +20,15 @@ public:
     void onConnClose() override;
 
 private:
-    enum class Due { Nothing, Probe, Connected, GiveUp, CheckAlive };
+    enum class Due { Nothing, Probe, Connected, GiveUp, JudgeSilence, EndSilence, CheckAlive };
 
     void onRecvData(long long pos, const Stream& unit) override;
     void onWirePacket(const Stream& packet) override;
     void onRecvReset() override { ++_run; }
+    void onRecvStray() override;
 
     void onReceived(EventRecvDataI& event) override;
-    bool sendUnit(uint8_t typeByte, Stream& payload) override;
+    bool sendUnit(uint8_t typeByte, Stream& payload, bool goesOn) override;
     bool sendRawData(NetSender& sender, int first, int second, Stream escaped) override;
     void onDataError() override { dropStream(); }
     void onClosed() override { dropStream(); }
@@ -37,15 +39,24 @@ private:
     Handle<NetStream> openStream();
     void dropStream();
     Due whatIsDue(unsigned now);
+    bool isRawDataUnanswered(unsigned now) const;
+    void judgeSilence(unsigned now);
+    void giveUp();
 
     std::mutex _streamMutex; ///< for making and dropping it
     Handle<NetStream> _stream;
     /// Counts the peer's restarts and our dropped streams.
     std::atomic<unsigned> _run = 0;
+    std::atomic<bool> _hasToldReset = false; ///< and no payload has begun since
+
+    std::atomic<bool> _hasUnansweredRawData = false; ///< sent since anything was last heard
+    std::atomic<unsigned> _unansweredSince = 0;
+    std::atomic<BlockageWatch> _blockageWatch; ///< changed by the events
 
     // These belong to the events.
     unsigned _currentRun = 0;   ///< of the last unit
     unsigned _firstLiveRun = 0; ///< units of earlier runs are left over from a dropped stream
+    bool _isAtStart = true;     ///< no payload has begun in this run
 };
 
 } // namespace Common

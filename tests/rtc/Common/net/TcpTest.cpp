@@ -33,6 +33,8 @@ TEST_F(Tcp, HoldsBackForASlowPeerAndKeepsTheOrder) {
     }
     EXPECT_FALSE(client.sender->canSend());
     EXPECT_EQ(client.heard->sendReady, 0);
+    const Stream perishable(String("late"));
+    EXPECT_EQ(client.sender->sendPerishable(0, 0, perishable), 0);
 
     int error = 0;
     const Descriptor peer = socket_accept(bare.get(), error);
@@ -44,6 +46,7 @@ TEST_F(Tcp, HoldsBackForASlowPeerAndKeepsTheOrder) {
     settle();
     EXPECT_EQ(client.heard->sendReady, 1);
     EXPECT_TRUE(client.sender->canSend());
+    EXPECT_EQ(client.sender->sendPerishable(0, 0, perishable), 4);
 }
 
 TEST_F(Tcp, WritesPiecesAsTheyLieHoweverManyAndWhereverTheSocketStops) {

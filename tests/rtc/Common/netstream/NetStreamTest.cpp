@@ -27,6 +27,7 @@ struct Owner : StreamReceiver {
     void onSendReset(int kbps) override { starts.push_back(kbps); }
     void onSendWantKbps(int kbps) override { rates.push_back(kbps); }
     void onRecvReset() override { ++peerStarts; }
+    void onRecvStray() override { ++strays; }
 
     /// What has arrived, each message at its position; a hole or a changed repeat spoils it.
     Stream assembled(long long startPos = 0) const {
@@ -49,6 +50,7 @@ struct Owner : StreamReceiver {
     std::vector<int> starts;
     std::vector<int> rates;
     int peerStarts = 0;
+    int strays = 0;
 };
 
 class NetStreams : public testing::Test {
@@ -190,6 +192,28 @@ TEST_F(NetStreams, ARestartedPeerGetsAllThatWasUnconfirmed) {
     EXPECT_THAT(ownerB->received,
                 ElementsAre(Pair(100, patterned(2, 5000)), Pair(5100, patterned(3, 10)), Pair(5110, patterned(4, 10))));
     EXPECT_EQ(ownerA->peerStarts, 2);
+}
+
+TEST_F(NetStreams, APayloadIsRepeatedFromItsFirstPieceWhenThePeerIsReplaced) {
+    open({});
+    a->sendData(patterned(1, 100));
+    runFor(7000);
+    a->sendPiece(patterned(2, 60'000));
+    a->sendPiece(patterned(3, 60'000));
+    a->sendData(patterned(4, 60'000));
+    a->sendData(patterned(5, 10));
+    ASSERT_TRUE(runUntil([&] { return a->getSendPos() == 120'100; }));
+
+    b->close();
+    ownerB = makeHandle<Owner>();
+    b = NetStreamI::open(schedule, ownerB, {});
+    ASSERT_TRUE(drain());
+    EXPECT_GT(ownerB->strays, 0);
+    Stream whole;
+    for (int n = 2; n <= 4; ++n)
+        whole += patterned(n, 60'000);
+    EXPECT_TRUE(ownerB->assembled() == whole + patterned(5, 10));
+    EXPECT_EQ(a->getSendPos(), 180'110);
 }
 
 TEST_F(NetStreams, PositionsHoldThroughSendResetsOnABadPath) {

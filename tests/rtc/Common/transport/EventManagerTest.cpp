@@ -55,6 +55,15 @@ TEST_F(EventManager, EachTargetGetsItsEventsInOrderAndOnOneThreadAtATime) {
     EXPECT_THAT(seen, testing::Each(Count));
 }
 
+TEST_F(EventManager, ATargetIsFreeAgainAfterAnExceptionOnTheCallersThread) {
+    struct Thrower final : EventArray {
+        void onProcEvent(EventBase&) override { throw std::runtime_error("no"); }
+    };
+    const auto thrower = makeHandle<Thrower>();
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THROW(events->tryRunHere(*thrower, *makeHandle<EventBase>(EventBase::Check)), std::runtime_error);
+}
+
 TEST_F(EventManager, JobsAndUrgentEventsGoFirst) {
     const auto first = makeHandle<Target>(), second = makeHandle<Target>();
     Texts order;

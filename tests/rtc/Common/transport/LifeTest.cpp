@@ -1,3 +1,4 @@
+#include "Common/NetStream.h"
 #include "tests/rtc/Common/transport/Rig.h"
 
 namespace Common::test {
@@ -103,6 +104,7 @@ TEST_F(Life, ThePeersResetRepeatsTheRequestsAndItsReleaseIsNotEchoed) {
     const std::string again = sent(wire).at(0);
     EXPECT_NE(idOf(again), idOf(first));
     EXPECT_EQ(again.substr(8), first.substr(8));
+    EXPECT_EQ(wire.connection->getPairSwitches(), 2u);
 
     wire.receive(frame(4) + frame(1, reply(idOf(again), 0, counted("ok"))));
     EXPECT_THAT(sent(wire), IsEmpty());
@@ -197,6 +199,25 @@ TEST_F(Pair, TheChildTakesOverAfterASecond) {
     EXPECT_EQ(parent.connection->getActiveSender(), child.sender);
 }
 
+TEST_F(Pair, StaysOnUdpThroughAnOutageAndLeavesItWhenOnlyTcpAnswers) {
+    // The peer has been heard over UDP.
+    Handle<StreamReceiver>::dynamicCast(parent.connection)->onRecvData(0, toStream("\x05"));
+    ASSERT_TRUE(parent.connection->sendData(toStream("raw")));
+    pass(999ms);
+    EXPECT_THAT(sent(child), IsEmpty());
+    pass(1ms);
+    EXPECT_THAT(sent(child), ElementsAre(CheckAlive));
+    pass(20s);
+    EXPECT_EQ(parent.connection->getActiveSender(), parent.sender);
+
+    child.receive(frame(14));
+    pass(10ms);
+    EXPECT_THAT(sent(child), ElementsAre(CheckAlive));
+    child.receive(frame(14));
+    pass(2000ms);
+    EXPECT_EQ(parent.connection->getActiveSender(), child.sender);
+}
+
 TEST_F(Life, ALostParentLivesOnThroughItsChildAndEndsWithIt) {
     const Wire parent = open("udp");
     const auto early = call(parent);
@@ -234,6 +255,17 @@ TEST_F(Pair, TheChildServesWithWhatIsBoundToTheParentAndEndsWithIt) {
     EXPECT_FALSE(child.connection->isReleased());
     parent.connection->release();
     EXPECT_THAT(sent(child), ElementsAre(Released));
+}
+
+TEST_F(Pair, NeitherIsIdleWhileTheOtherIsNot) {
+    for (const Wire& busy : {child, parent, child}) {
+        pass(170s);
+        busy.receive("\0\0\0\1x"s);
+    }
+    pass(170s);
+    EXPECT_FALSE(parent.connection->isReleased());
+    pass(10s);
+    EXPECT_TRUE(parent.sender->closed && child.sender->closed);
 }
 
 TEST_F(Life, AnIdleChildIsProbedWhileTheParentCarriesTheTraffic) {

@@ -7,7 +7,8 @@ namespace {
 
 using testing::ElementsAre;
 
-class Acceptor final : public NetReceiver {
+/// Serves "obj" and sends raw data back.
+class Acceptor final : public NetReceiver, public DataReceiver {
 public:
     Acceptor(Handle<ConnectionManagerI> manager, String protocol)
         : _manager(std::move(manager)), _protocol(std::move(protocol)) {}
@@ -17,9 +18,13 @@ public:
         if (!connection)
             return {};
         connection->addServer("obj", makeHandle<EchoServer>());
+        connection->setDataReceiver(this, true);
         connection->attachSender(sender);
         return connection->getNetReceiver();
     }
+
+    using DataReceiver::onRecvData;
+    void onRecvData(const Handle<Connection>& connection, const Stream& data) override { connection->sendData(data); }
 
 private:
     const Handle<ConnectionManagerI> _manager;
@@ -108,6 +113,13 @@ TEST_F(Loopback, RacingCallersShareOneConnection) {
     EXPECT_EQ(statistic("ConnectionManager.OutConnections"), 2);
 }
 
+TEST_F(Loopback, AConnectionThatCouldNotBeOpenedCanBeAskedForAgain) {
+    setHostLookup([](const String&, auto&) -> int { throw std::bad_alloc(); });
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THROW(manager->getConnection("tcp -h peer.example -p 7", true), std::bad_alloc);
+    setHostLookup({});
+}
+
 TEST_F(Loopback, AnOutgoingUdpConnectionComesUpWithoutACall) {
     const Handle<ConnectionI> connection = manager->getConnection("sudp" + listen("sudp"), true);
     const auto observer = makeHandle<Observer>();
@@ -124,6 +136,27 @@ TEST_F(Loopback, WhereUdpDoesNotGetThroughItsTcpPartnerDoes) {
     ASSERT_TRUE(sweepUntil([&] { return outgoing->results.size() > 0; }));
     EXPECT_THAT(outgoing->results.take(), ElementsAre("0:a"));
     EXPECT_EQ(wire.connection->getActiveSender()->getProtocol(), "tcp");
+}
+
+TEST_F(Loopback, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
+    const String address = listen("sudp");
+    String host;
+    int port = 0;
+    listener->getLocal(host, port);
+    const Handle<NetSender> tcpListener = driver->listen("tcp", host, port, makeHandle<Acceptor>(manager, "stcp"));
+    const Handle<ConnectionI> connection = manager->getConnection("sudp" + address + " -pt", true);
+    const auto exchangeUntil = [&](const std::function<bool(PairState)>& condition) {
+        return sweepUntil([&] {
+            clock.advance(20ms);
+            connection->sendData(toStream("raw"));
+            return condition(connection->state());
+        });
+    };
+    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.hasPartner(); }));
+    driver->setConfig("NetEmulator.Udp.SendLoss", "1000");
+    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isOnPartner(); }));
+    driver->setConfig("NetEmulator.Udp.SendLoss", "0");
+    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected(); }));
 }
 
 } // namespace

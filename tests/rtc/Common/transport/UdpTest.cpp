@@ -32,22 +32,24 @@ TEST_F(UdpWire, RawDataIsDeliveredOnTheThreadThatBringsIt) {
     EXPECT_THAT(logged("no receiver"), IsEmpty());
 }
 
-TEST_F(UdpWire, APieceThatARestartedPeerRepeatsCompletesNothing) {
+TEST_F(UdpWire, APeerThatGoesOnInTheMiddleOfAPayloadIsAskedOnceToSendItsCallsAgain) {
     const std::string message = request(1, "obj", "echo", std::string(100, 'a'));
     const Stream first = toStream("\x20" + int32(message.size()) + message.substr(0, message.size() - 20));
     const Stream piece = toStream("\x03" + std::string(10, 'a'));
     stream->onRecvData(0, first);
     stream->onRecvData(0, piece);
     stream->onRecvReset();
-    stream->onRecvData(0, piece);
-    EXPECT_THAT(logged("data too big"), SizeIs(1));
+    for (int i = 0; i < 3; ++i)
+        stream->onRecvData(0, piece);
+    settle();
+    EXPECT_THAT(wire.sender->writes.take(), ElementsAre(testing::EndsWith("\xFF\x05")));
     EXPECT_EQ(server->served, 0);
 
-    // The connection outlives the fault.
     for (const Stream& unit : {first, piece, piece})
         stream->onRecvData(0, unit);
     settle();
     EXPECT_EQ(server->served, 1);
+    EXPECT_THAT(log.take(), IsEmpty());
 }
 
 TEST_F(UdpWire, APeerThatNeverAnswersIsLostSoonerAfterASocketHasFailed) {
@@ -76,6 +78,67 @@ TEST_F(UdpWire, AStreamThatHasClosedItselfDoesNotPassForAWorkingOne) {
     EXPECT_THAT(logged("invalid stream security head"), SizeIs(1));
     pass(10ms);
     EXPECT_TRUE(probing.sender->closed);
+}
+
+/// A client and a server whose datagrams the test carries.
+struct UdpPeers : Rig {
+    /// Takes a call and never answers.
+    struct Mute final : RequestReceiver {
+        void request(const Handle<ServerCall>& call, const String&, const Stream&) override { kept = call; }
+        Handle<ServerCall> kept;
+    };
+
+    UdpPeers() : Rig(rtc::DrivenClock::Running) { server.connection->setRequestReceiver(mute); }
+
+    /// As a new process at the same address does.
+    void restartServer() {
+        server = open("udp");
+        server.connection->addServer("obj", makeHandle<EchoServer>());
+    }
+
+    void carry(const Wire& from, const Wire& to) {
+        for (const std::string& datagram : from.sender->writes.take()) {
+            to.receive(datagram);
+            carried += datagram.size();
+        }
+    }
+
+    bool carryUntil(const std::function<bool()>& condition, std::chrono::milliseconds step = 1ms) {
+        return support::eventually(condition, [&] {
+            clock.advance(step);
+            carry(client, server);
+            carry(server, client);
+            manager->schd();
+        });
+    }
+
+    const Wire client = open("udp");
+    Wire server = open("udp");
+    const Handle<Mute> mute = makeHandle<Mute>();
+    size_t carried = 0;
+};
+
+TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileItWasOnItsWay) {
+    // A stream obeys its peer only after six seconds.
+    const unsigned begin = getCurTicks();
+    call(client);
+    ASSERT_TRUE(carryUntil([&] { return getCurTicks() - begin > 6000; }, 50ms));
+
+    const std::string argument = noise(300000);
+    const auto outgoing = call(client, argument);
+    ASSERT_TRUE(carryUntil([&] { return carried > 150000; }));
+    restartServer();
+    ASSERT_TRUE(carryUntil([&] { return outgoing->results.size() > 0; }));
+    EXPECT_TRUE(outgoing->results.take() == Texts{"0:" + argument});
+}
+
+TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileServingIt) {
+    const auto outgoing = call(client, "a");
+    ASSERT_TRUE(carryUntil([&] { return bool(mute->kept); }));
+    carry(server, client);
+    restartServer();
+    ASSERT_TRUE(carryUntil([&] { return outgoing->results.size() > 0; }, 50ms));
+    EXPECT_THAT(outgoing->results.take(), ElementsAre("0:a"));
 }
 
 } // namespace

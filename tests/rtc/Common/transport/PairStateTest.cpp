@@ -1,0 +1,58 @@
+#include "rtc/src/Common/transport/PairState.h"
+
+#include <gtest/gtest.h>
+
+namespace Common::test {
+namespace {
+
+using Life = PairState::Life;
+using Reach = PairState::Reach;
+
+PairState in(Life life) {
+    PairState state;
+    state.moveTo(life);
+    return state;
+}
+
+TEST(PairState, OnlyAnUnreleasedConnectionComesBack) {
+    for (const Life from : {Life::Connecting, Life::Connected, Life::Lost, Life::Released, Life::Closed, Life::Ended}) {
+        for (const Life to :
+             {Life::Connecting, Life::Connected, Life::Lost, Life::Released, Life::Closed, Life::Ended}) {
+            PairState state = in(from);
+            state.moveTo(to);
+            EXPECT_EQ(state.life(), from >= Life::Released ? std::max(from, to) : to);
+        }
+    }
+}
+
+TEST(PairState, ThePartnerCarriesTheTrafficWhileTheConnectionDoesNot) {
+    const PairState up = in(Life::Connected), down = in(Life::Lost);
+    PairState state;
+    state.setPartner(up, 5000);
+    EXPECT_EQ(state.reach(), Reach::Up);
+    state.choose(5999);
+    EXPECT_FALSE(state.isOnPartner());
+    EXPECT_TRUE(state.isChoiceDue(6000));
+    state.choose(6000);
+    EXPECT_TRUE(state.isOnPartner());
+
+    state.moveTo(Life::Connected);
+    EXPECT_FALSE(state.isOnPartner() || state.isChoiceDue(9000));
+    state.moveTo(Life::Lost);
+    EXPECT_TRUE(state.isOnPartner());
+    EXPECT_EQ(state.switches(), 3u);
+    state.setPartner(down, 9000);
+    EXPECT_FALSE(state.isOnPartner());
+    EXPECT_EQ(state.reach(), Reach::Lost);
+
+    // One that is lost waits for nothing.
+    state.setPartner(up, 9000);
+    EXPECT_TRUE(state.isOnPartner());
+    state.moveTo(Life::Released);
+    state.setPartner(up, 9000);
+    EXPECT_FALSE(state.isOnPartner() || state.hasPartner());
+    EXPECT_EQ(state.reach(), Reach::Lost);
+}
+
+} // namespace
+} // namespace Common::test
