@@ -111,6 +111,7 @@ protected:
     virtual void onClosed() = 0;
     virtual bool isKeepAliveDue(unsigned now) = 0;
     virtual void keepAlive(unsigned now) = 0;
+
     // Both transports mark what is not raw data with FF FF, and raw data that begins so gets a third FF.
     static bool isMarked(std::string_view bytes);
     static std::string_view unescapeRawData(std::string_view bytes);

@@ -23,7 +23,7 @@ public:
     /// Whether a reply has come, here or on the partner, since a request last could not be sent.
     bool hasReplied() const { return _replied || _partnerReplied; }
     bool hasRepliedItself() const { return _replied; }
-    bool hasPartner() const { return _partnerConnected; }
+    bool isPartnerUp() const { return _partnerConnected; }
     /// Whether the partner carries the traffic.
     bool isOnPartner() const { return _switches % 2 != 0; }
     /// Changes whenever the peer comes to see us on another connection; odd while that is the partner.

@@ -153,7 +153,7 @@ void UdpConnectionI::dropStream() {
 UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
     const PairState pair = state();
     const bool probing = _probe && !pair.isReleased();
-    const bool hasChoice = pair.isConnected() && pair.hasPartner();
+    const bool hasChoice = pair.isConnected() && pair.isPartnerUp();
     bool isSilent = hasChoice && isRawDataUnanswered(now);
     const Handle<NetStream> stream = _stream;
     if (!stream) {

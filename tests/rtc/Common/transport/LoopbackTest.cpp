@@ -152,7 +152,7 @@ TEST_F(Loopback, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
             return condition(connection->state());
         });
     };
-    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.hasPartner(); }));
+    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); }));
     driver->setConfig("NetEmulator.Udp.SendLoss", "1000");
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isOnPartner(); }));
     driver->setConfig("NetEmulator.Udp.SendLoss", "0");

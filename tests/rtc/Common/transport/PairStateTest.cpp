@@ -50,7 +50,7 @@ TEST(PairState, ThePartnerCarriesTheTrafficWhileTheConnectionDoesNot) {
     EXPECT_TRUE(state.isOnPartner());
     state.moveTo(Life::Released);
     state.setPartner(up, 9000);
-    EXPECT_FALSE(state.isOnPartner() || state.hasPartner());
+    EXPECT_FALSE(state.isOnPartner() || state.isPartnerUp());
     EXPECT_EQ(state.reach(), Reach::Lost);
 }
 
