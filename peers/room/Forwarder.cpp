@@ -38,7 +38,7 @@ void Forwarder::forward(Member& from, const QodHeaderInfo& header, rtc::ByteSpan
     const bool isAudio = header.type == PacketType::Audio;
     const bool isVideo = header.type == PacketType::Camera || header.type == PacketType::Screen;
     const std::string& pictureId = header.type == PacketType::Screen ? _room.id : from.id;
-    if (isAudio ? !from.sendsAudio() : !isVideo || senderOf(pictureId) != &from)
+    if (isAudio ? !from.sendsAudio() || !from.isNewSound(payload) : !isVideo || senderOf(pictureId) != &from)
         return;
 
     for (auto& [id, to] : _room.members) {
@@ -54,7 +54,7 @@ void Forwarder::forward(Member& from, const QodHeaderInfo& header, rtc::ByteSpan
             if (!passes)
                 continue;
         }
-        to.link.session().BuildQODheaderAndSend(from.info.idx, header.layerId, header.type, header.flagByte, payload);
+        to.link.sendMedia({uint16_t(from.info.idx), header.layerId, header.type, header.flagByte}, payload);
     }
 }
 

@@ -4,6 +4,9 @@
 #include "peers/room/MemberLink.h"
 #include "rtc/src/client/base/VyxTypes.h"
 #include "rtc/src/client/signalling/Records.h"
+#include "rtc/src/toolbox/ByteReader.h"
+
+#include <utility>
 
 namespace peers {
 
@@ -24,6 +27,13 @@ struct Member {
     bool sendsCamera() const {
         return isSender() && (info.states & (VyxStateCameraOn | VyxStateCameraPaused)) == VyxStateCameraOn;
     }
+    /// False for the second copy of a packet. Members send sound twice over a link that loses much.
+    bool isNewSound(rtc::ByteSpan rtpPacket) {
+        rtc::ByteReader reader(rtpPacket);
+        reader.skip(2);
+        const uint16_t number = reader.u16();
+        return std::exchange(lastSound[number % lastSound.size()], number) != number;
+    }
     Source& source(vyx::VideoKind kind) { return kind == vyx::VideoKind::Camera ? camera : screen; }
 
     const std::string id;
@@ -36,6 +46,8 @@ struct Member {
     MemberLink link;
     /// By the source's id, which for the screen is the room's.
     std::map<std::string, Feed> feeds;
+    /// The RTP numbers of the last sound packets, by their low bits.
+    std::array<std::optional<uint16_t>, 64> lastSound;
     Source camera;
     Source screen;
 };

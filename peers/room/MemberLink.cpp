@@ -2,6 +2,8 @@
 
 #include "rtc/src/toolbox/Sequence.h"
 
+#include <utility>
+
 namespace peers {
 namespace {
 
@@ -15,6 +17,12 @@ constexpr double RepeatHeadroom = 1.25;
 /// Copies go on for so long after the member has last missed a packet.
 constexpr int64_t CopyForMs = 10'000;
 constexpr uint8_t LowestLevel = 1;
+/// Losses come in bursts, which a copy sent at once would hardly outlast. With the ticks of 10 ms this makes 20.
+constexpr int64_t SoundCopyAfterMs = 15;
+/// From this share on the late copy alone would leave too many gaps.
+constexpr double HeavyLoss = 0.08;
+/// Over how many packets the share is averaged.
+constexpr int MissedWindow = 256;
 
 } // namespace
 
@@ -23,6 +31,7 @@ MemberLink::MemberLink(const std::string& name, Send send)
     _session.RegisterSendTransport(this);
     _session.EnableNackHistory(true);
     _session.SetBandwidthDetectEnable(false);
+    _session.ReportLossBeforeRepair(true);
     applyLimits();
 }
 
@@ -31,20 +40,39 @@ int MemberLink::SendPacket(rtc::ByteSpan datagram) {
     const auto header = ParseQodHeader(datagram);
     if (!header || header->type == PacketType::Padding)
         return 0;
-    _sentSizes[header->seq % _sentSizes.size()] = datagram.size();
     const bool isRepeat = !rtc::isNewer(header->seq, _newestSent);
-    if (!isRepeat)
+    if (!isRepeat) {
         _newestSent = header->seq;
+        _sent[header->seq % _sent.size()] = {uint16_t(datagram.size())};
+        _missedShare -= _missedShare / MissedWindow;
+    }
     if (deservesCopy(*header, isRepeat))
         _send(datagram);
     return 0;
 }
 
 bool MemberLink::deservesCopy(const QodHeader& header, bool isRepeat) const {
-    const bool isUrgent = isRepeat || header.type == PacketType::Audio || header.layerId <= LowestLevel;
-    if (!isUrgent || _sinceLossDown.elapsed() >= CopyForMs)
-        return false;
-    return !_down.isQueueing() && 2 * int64_t{_session.GetSendRate()} < _down.rate();
+    const bool isUrgent =
+        isRepeat || (header.type == PacketType::Audio ? _missedShare > HeavyLoss : header.layerId <= LowestLevel);
+    return isUrgent && isLossyWithRoom();
+}
+
+bool MemberLink::isLossyWithRoom() const {
+    return _sinceLossDown.elapsed() < CopyForMs && !_down.isQueueing() &&
+           2 * int64_t{_session.GetSendRate()} < _down.rate();
+}
+
+void MemberLink::sendMedia(const QodHeader& header, rtc::ByteSpan payload) {
+    _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
+    if (header.type == PacketType::Audio && isLossyWithRoom())
+        _lateCopies.push_back({header, {payload.begin(), payload.end()}});
+}
+
+void MemberLink::sendLateCopies() {
+    for (; !_lateCopies.empty() && _lateCopies.front().age.elapsed() >= SoundCopyAfterMs; _lateCopies.pop_front()) {
+        const auto& [header, payload, age] = _lateCopies.front();
+        _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
+    }
 }
 
 void MemberLink::askForMissing() {
@@ -69,10 +97,17 @@ std::optional<KeyFrameRequest> MemberLink::receiveControl(rtc::ByteSpan datagram
         readReport(*info->senderReport, info->reportBlock);
     if (info->bitrate)
         _membersEstimate = info->bitrate;
-    if (!info->nacks.empty())
-        _sinceLossDown.restart();
+    noteMissed(info->nacks);
     _session.ReceiveQodc(datagram);
     return info->keyFrameRequest;
+}
+
+void MemberLink::noteMissed(const std::vector<uint16_t>& numbers) {
+    if (!numbers.empty())
+        _sinceLossDown.restart();
+    for (const uint16_t number : numbers)
+        if (!std::exchange(_sent[number % _sent.size()].isMissed, true))
+            _missedShare += 1. / MissedWindow;
 }
 
 void MemberLink::readReport(const SenderReport& report, const std::optional<ReportBlock>& block) {
@@ -90,11 +125,11 @@ void MemberLink::readReport(const SenderReport& report, const std::optional<Repo
 void MemberLink::countArrivals(const ReportBlock& block, int32_t reportedMs) {
     const uint32_t expected = block.extendedHighestSeq - _lastBlock.extendedHighestSeq;
     const uint32_t lost = std::min(block.cumulativeLost - _lastBlock.cumulativeLost, expected);
-    if (reportedMs <= 0 || expected > _sentSizes.size())
+    if (reportedMs <= 0 || expected > _sent.size())
         return;
     int64_t bytes = 0;
     for (uint32_t back = 0; back < expected; ++back)
-        bytes += _sentSizes[(block.extendedHighestSeq - back) % _sentSizes.size()];
+        bytes += _sent[(block.extendedHighestSeq - back) % _sent.size()].size;
     _down.addPackets(expected, lost);
     _down.addBytes(bytes - bytes * lost / std::max(expected, 1U), reportedMs);
 }
@@ -104,6 +139,7 @@ void MemberLink::process() {
     _down.update(_membersEstimate);
     applyLimits();
     askForMissing();
+    sendLateCopies();
     _session.Process();
 }
 

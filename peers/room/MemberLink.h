@@ -9,8 +9,8 @@
 namespace peers {
 
 /// The server's end of one member's media session, with a limit for each direction. While the way down loses packets
-/// and has room to spare, it sends twice what can't wait for a repair: sound, pictures of the lowest level, and
-/// repeats.
+/// and has room to spare, it sends twice what can't wait for a repair: pictures of the lowest level and repeats at
+/// once, and sound 20 ms later.
 class MemberLink final : rtc::qod::QodTransport {
 public:
     using Send = std::function<void(rtc::ByteSpan datagram)>;
@@ -22,6 +22,7 @@ public:
     const RateLimit& up() const { return _up; }
     const RateLimit& down() const { return _down; }
 
+    void sendMedia(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     /// True when the packet is new media.
     bool receiveMedia(const rtc::qod::QodHeaderInfo& header);
     /// Gives the key frame that the member asks for, if any.
@@ -29,11 +30,26 @@ public:
     void process();
 
 private:
+    struct Sent {
+        uint16_t size = 0;
+        /// The member has asked for it again.
+        bool isMissed = false;
+    };
+
+    struct LateCopy {
+        rtc::qod::QodHeader header;
+        rtc::Bytes payload;
+        rtc::Stopwatch age{};
+    };
+
     int SendPacket(rtc::ByteSpan datagram) override;
     bool deservesCopy(const rtc::qod::QodHeader& header, bool isRepeat) const;
+    bool isLossyWithRoom() const;
+    void sendLateCopies();
     void askForMissing();
     void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
     void countArrivals(const rtc::qod::ReportBlock& block, int32_t reportedMs);
+    void noteMissed(const std::vector<uint16_t>& numbers);
     void applyLimits();
 
     const Send _send;
@@ -44,9 +60,12 @@ private:
     rtc::Stopwatch _sinceLossDown = rtc::Stopwatch::due();
     rtc::qod::ReportBlock _lastBlock;
     uint32_t _lastBlockTime = 0;
-    /// Of the packets that we have sent, by the low bits of their numbers.
-    std::array<uint16_t, 4096> _sentSizes{};
+    /// By the low bits of their numbers.
+    std::array<Sent, 4096> _sent{};
+    /// Of the last few hundred packets, before any repair.
+    double _missedShare = 0;
     std::optional<uint32_t> _membersEstimate;
+    std::deque<LateCopy> _lateCopies;
     rtc::qod::QodQodcImpl _session;
 };
 

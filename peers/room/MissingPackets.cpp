@@ -4,7 +4,7 @@ namespace peers {
 namespace {
 
 /// Far below a round trip, since the question may be lost too. A client repeats a packet once a round trip at most.
-constexpr int64_t AskAgainMs = 20;
+constexpr int64_t AskAgainMs = 10;
 constexpr int64_t GiveUpMs = 800;
 /// A longer gap is an outage, and what it has swallowed is stale.
 constexpr int64_t LongestGap = 100;

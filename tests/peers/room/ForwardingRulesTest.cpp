@@ -4,6 +4,7 @@
 #include "peers/room/RateLimit.h"
 
 #include <gtest/gtest.h>
+#include <numeric>
 
 namespace {
 
@@ -135,24 +136,34 @@ TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
     EXPECT_TRUE(askedAfter(1s).empty());
 }
 
-TEST(MemberLink, SendsSoundAndTheLowestLevelTwiceWhileTheMemberMissesPackets) {
+TEST(MemberLink, SendsSoundAgainLaterAndTheLowestLevelAtOnceWhileTheMemberMissesPackets) {
     using rtc::qod::PacketType;
     rtc::DrivenClock clock;
     int sent = 0;
     MemberLink link("ann", [&](rtc::ByteSpan datagram) { sent += rtc::qod::IsQodPacket(datagram); });
+    link.process(); // which sends the first keepalive
+    /// At once, and 20 ms later.
     const auto timesSent = [&](PacketType type, uint8_t level) {
         sent = 0;
-        link.session().BuildQODheaderAndSend(1, level, type, 0, rtc::Bytes(100));
-        return sent;
+        link.sendMedia({.senderIndex = 1, .layerId = level, .type = type}, rtc::Bytes(100));
+        const int atOnce = std::exchange(sent, 0);
+        clock.advance(20ms);
+        link.process();
+        return std::pair(atOnce, sent);
     };
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), 1);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), std::pair(1, 0));
     link.receiveControl(rtc::qod::buildQodc({.nacks = {1}}).value());
     clock.advance(1s);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), 2);
-    EXPECT_EQ(timesSent(PacketType::Camera, 1), 2);
-    EXPECT_EQ(timesSent(PacketType::Camera, 3), 1);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), std::pair(1, 1));
+    EXPECT_EQ(timesSent(PacketType::Camera, 1), std::pair(2, 0));
+    EXPECT_EQ(timesSent(PacketType::Camera, 3), std::pair(1, 0));
+
+    std::vector<uint16_t> many(30);
+    std::iota(many.begin(), many.end(), 1);
+    link.receiveControl(rtc::qod::buildQodc({.nacks = many}).value());
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), std::pair(2, 2));
     clock.advance(10s);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), 1);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0).first, 1);
 }
 
 } // namespace

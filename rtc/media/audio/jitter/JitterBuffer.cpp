@@ -91,12 +91,13 @@ int64_t JitterBuffer::offset() const {
 }
 
 int64_t JitterBuffer::targetOffset() const {
-    const int64_t jitter = _transits.slowest() - _transits.quickest();
-    // A queue may well grow further, and the speech should be stretched before it does. Repairs keep their lateness.
-    const int64_t margin =
-        _transits.allInOrder() ? std::clamp<int64_t>((jitter - HarmlessJitter) / 2, 0, MaxMargin) : 0;
-    return _transits.quickest() +
-           std::max(std::min<int64_t>(jitter + margin, MaxDelayMs * SamplesPerMs), _minimumDelay);
+    int64_t jitter = _transits.slowestWaitedFor() - _transits.quickest();
+    if (_transits.allInOrder()) {
+        // The packets have queued. A queue may well grow further, and the speech should be stretched before it does.
+        jitter = _transits.slowest() - _transits.quickest();
+        jitter += std::clamp<int64_t>((jitter - HarmlessJitter) / 2, 0, MaxMargin);
+    }
+    return _transits.quickest() + std::max(std::min<int64_t>(jitter, MaxDelayMs * SamplesPerMs), _minimumDelay);
 }
 
 bool JitterBuffer::nextPacketFollows() const {

@@ -13,7 +13,7 @@ namespace qivmme::audio {
 /// network allows. Its only clock is the count of the frames taken from it, so it follows a speaker that runs fast or
 /// slow, or takes frames in bursts, just as it follows the network. All times are in samples.
 ///
-/// The sound is played as far behind its time stamps as the slowest recent packet arrived, with a margin while
+/// The sound is played as far behind its time stamps as nearly all recent packets arrived, with a margin while
 /// packets queue. When the next packet isn't there the buffer conceals and waits for it, until a later one is due.
 /// Delay beyond the target is taken out of the speech a pitch period at a time.
 class JitterBuffer {

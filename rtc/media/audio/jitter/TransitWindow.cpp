@@ -3,6 +3,9 @@
 #include "rtc/media/sound/Samples.h"
 
 #include <algorithm>
+#include <array>
+#include <functional>
+#include <ranges>
 
 namespace qivmme::audio {
 namespace {
@@ -12,6 +15,8 @@ constexpr int64_t Length = 3500 * SamplesPerMs;
 /// So that a pause in speech doesn't empty the window.
 constexpr size_t MinPackets = 25;
 constexpr size_t MaxPackets = 512;
+/// To wait for these too, each further millisecond of delay would save at most two of made-up sound in 3.5 s.
+constexpr size_t NotWaitedFor = 2;
 
 } // namespace
 
@@ -19,10 +24,13 @@ void TransitWindow::add(int64_t transit, int64_t now, bool inOrder) {
     _packets.push_back({transit, now, inOrder});
     while (_packets.size() > MaxPackets || (_packets.size() > MinPackets && now - _packets.front().arrival > Length))
         _packets.pop_front();
-    const auto [quickest, slowest] = std::ranges::minmax(_packets, {}, &Packet::transit);
-    _quickest = quickest.transit;
-    _slowest = slowest.transit;
+    _quickest = std::ranges::min(_packets, {}, &Packet::transit).transit;
     _allInOrder = std::ranges::all_of(_packets, &Packet::inOrder);
+    std::array<int64_t, NotWaitedFor + 1> slowest{};
+    const auto transits = _packets | std::views::transform(&Packet::transit);
+    const auto end = std::ranges::partial_sort_copy(transits, slowest, std::greater()).out;
+    _slowest = slowest.front();
+    _slowestWaitedFor = end[-1];
 }
 
 } // namespace qivmme::audio

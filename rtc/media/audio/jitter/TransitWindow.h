@@ -17,6 +17,8 @@ public:
     int64_t latest() const { return _packets.back().transit; }
     int64_t quickest() const { return _quickest; }
     int64_t slowest() const { return _slowest; }
+    /// The slowest but for the few that are not worth the delay of all others.
+    int64_t slowestWaitedFor() const { return _slowestWaitedFor; }
     /// None of them was overtaken, or a copy of a lost one.
     bool allInOrder() const { return _allInOrder; }
 
@@ -30,6 +32,7 @@ private:
     std::deque<Packet> _packets;
     int64_t _quickest = 0;
     int64_t _slowest = 0;
+    int64_t _slowestWaitedFor = 0;
     bool _allInOrder = true;
 };
 

@@ -211,6 +211,11 @@ void QodQodcImpl::SetNackHighRttThreshold(uint32_t ms) {
     _state->nackHighRttThreshold = ms;
 }
 
+void QodQodcImpl::ReportLossBeforeRepair(bool enable) {
+    const std::lock_guard lock(_stateMutex);
+    _state->statistics.reportsLossBeforeRepair = enable;
+}
+
 void QodQodcImpl::SetBandwidthDetectEnable(bool enable) {
     const std::lock_guard lock(_stateMutex);
     _state->sender.prober.enabled = enable;

@@ -34,6 +34,8 @@ public:
     /// For how long a missing packet is asked for (400 ms), and from which round trip on none is (800 ms).
     void SetNackHistoryTime(uint32_t ms);
     void SetNackHighRttThreshold(uint32_t ms);
+    /// Whether our reports count what was repeated as lost; off at first.
+    void ReportLossBeforeRepair(bool enable);
 
     void SetBandwidthDetectEnable(bool enable);
     void SetUpBandWidthDetectParam(const DetectParams& params);

@@ -30,10 +30,13 @@ bool QodReceiveStatistics::add(const QodHeaderInfo& header, Ms now) {
         _arrivals.advanceTo(header.seq, now);
         _newestArrival = now;
         _lastSendTime = header.sendTime;
+        ++_firstArrivals;
     } else {
         _arrivals.fill(header.seq, now);
-        if (!isLate(header, now))
+        if (!isLate(header, now)) {
             _lastSendTime = header.sendTime;
+            ++_firstArrivals;
+        }
     }
     _lastArrival = now;
     return newest;
@@ -62,9 +65,10 @@ std::optional<ReportBlock> QodReceiveStatistics::GetReportBlock(Ms now) {
     // A restart has counted as a wrap, but the numbers that it skipped were not lost.
     const uint32_t advance = *_highest - _reportedHighest;
     const uint32_t expected = advance < 0x8000 ? advance : 0;
-    const uint32_t lost = expected - std::min(expected, _received.packets - _reportedPackets);
+    const uint32_t packets = reportsLossBeforeRepair ? _firstArrivals : _received.packets;
+    const uint32_t lost = expected - std::min(expected, packets - _reportedPackets);
     _reportedHighest = *_highest;
-    _reportedPackets = _received.packets;
+    _reportedPackets = packets;
 
     _lastBlock = {.fractionLost = static_cast<uint8_t>(expected ? lost * 255 / expected : 0),
                   .cumulativeLost = (_lastBlock ? _lastBlock->cumulativeLost : 0) + lost,

@@ -9,6 +9,9 @@ namespace rtc::qod {
 /// Loss and jitter of the media packets that a session receives. All senders behind the peer share one sequence space.
 class QodReceiveStatistics {
 public:
+    /// Has repeated packets count as lost in the report blocks, which then tell of the link and not of its repair.
+    bool reportsLossBeforeRepair = false;
+
     /// Not for padding. False for a copy, and for a packet that was overtaken.
     bool add(const QodHeaderInfo& header, Ms now);
 
@@ -26,6 +29,8 @@ private:
     void updateJitter(const QodHeaderInfo& header, Ms now);
 
     Counters _received;
+    /// Those that did not come by a repetition.
+    uint32_t _firstArrivals = 0;
     ArrivalWindow _arrivals;
     /// The wraps in the upper half, the highest sequence number in the lower.
     std::optional<uint32_t> _highest;

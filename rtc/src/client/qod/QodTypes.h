@@ -40,7 +40,7 @@ enum class BitrateKind { DownloadEstimate = 0, UploadTarget = 1 };
 
 class QodcNetworkObserver {
 public:
-    /// What the peer has missed of our packets, after repair; about every three seconds.
+    /// What the peer reports to have missed of our packets; about every three seconds.
     virtual void OnLossRate(uint8_t /*percent*/) {}
     virtual void OnBitrate(BitrateKind kind, uint32_t bps) = 0;
     virtual void OnAppData(ByteSpan /*data*/) {}

@@ -64,6 +64,16 @@ TEST_F(Qod, RepairsLossAndDeliversEachPacketOnce) {
     EXPECT_GT(server.mediaDelivered, client.mediaSent * 0.99);
 }
 
+TEST_F(Qod, ReportsWhatIsLeftAfterRepairUnlessTheLossBeforeItIsWanted) {
+    client.session.SetBandwidthDetectEnable(false);
+    client.loss = 0.1;
+    stream(20'000, 600);
+    EXPECT_LE(server.session.GetReceiveReport()->windowLossPercent, 2);
+    server.session.ReportLossBeforeRepair(true);
+    stream(20'000, 600);
+    EXPECT_NEAR(server.session.GetReceiveReport()->windowLossPercent, 10, 2);
+}
+
 TEST_F(Qod, ReportsTrueLossAndALongRoundTripEvenWhenTheDateIsSetBack) {
     client.session.SetBandwidthDetectEnable(false);
     server.session.EnableNackRequest(false);

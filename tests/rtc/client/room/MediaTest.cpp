@@ -1,4 +1,5 @@
 // Simulated streams through real clients and the room server.
+#include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/client/support/SimulatedMeeting.h"
 
 #include <gmock/gmock.h>
@@ -106,6 +107,26 @@ TEST_F(Media, TwentyPercentLossIsNoCongestionAndHardlyAPacketStaysLost) {
         EXPECT_LE(got[0].missing, got[0].packets / 100) << round;
         EXPECT_LE(got[1].missing, 1) << round;
     }
+}
+
+TEST_F(Media, SoundThatTheLinkLosesIsThere20MsLaterAndPassedOnOnce) {
+    const peers::RoomLinkFaults lossy{.loss = 0.05, .delayMs = 25};
+    const auto shareWithin60Ms = [&] {
+        meeting.run(20s);
+        std::map<int64_t, int64_t> delays;
+        sound()->received = {};
+        sound()->onPacket = [&](int64_t sentMs) { delays.emplace(sentMs, rtc::monotonicMs() - sentMs); };
+        meeting.run(60s);
+        sound()->onPacket = nullptr;
+        return double(std::ranges::count_if(delays, [](const auto& delay) { return delay.second <= 60; })) / 1000;
+    };
+    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
+    EXPECT_GE(shareWithin60Ms(), 0.99);
+    EXPECT_LE(sound()->received.packets, 1001);
+
+    meeting.server.setFaults("ann", {});
+    meeting.server.setFaults("bob", {.up = lossy, .down = lossy});
+    EXPECT_GE(shareWithin60Ms(), 0.99);
 }
 
 TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {

@@ -1,6 +1,11 @@
 #include "tests/rtc/client/support/SimulatedMeeting.h"
 
 namespace support {
+namespace {
+
+constexpr int StreamTickMs = 10;
+
+} // namespace
 
 SimulatedMeeting::SimulatedMeeting(const peers::RoomSettings& settings) {
     server.openRoom("r", settings);
@@ -43,11 +48,12 @@ void SimulatedMeeting::settle() {
 }
 
 void SimulatedMeeting::run(std::chrono::milliseconds span) {
-    constexpr std::chrono::milliseconds Step(10);
+    constexpr std::chrono::milliseconds Step(2);
     for (; span.count() > 0; span -= Step) {
         runtime.loop().runFor(clock, Step);
-        for (TestClient& client : _clients)
-            client.streams.tick();
+        if (span.count() % StreamTickMs == 0)
+            for (TestClient& client : _clients)
+                client.streams.tick();
         server.process();
         settle();
     }

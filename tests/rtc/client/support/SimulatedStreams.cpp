@@ -3,6 +3,7 @@
 #include "rtc/src/toolbox/ByteReader.h"
 #include "rtc/src/toolbox/ByteWriter.h"
 #include "rtc/src/toolbox/Sequence.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 
 #include <utility>
 
@@ -14,10 +15,11 @@ constexpr size_t VideoPacket = 1200;
 /// The level of each of fifteen frames in a row, so that every level adds two frames a second.
 constexpr int LevelOfFrame[] = {1, 9, 5, 10, 3, 11, 6, 12, 2, 13, 7, 14, 4, 15, 8};
 
-/// A packet says which layer and level it belongs to, and has a number within them.
+/// A packet says which layer and level it belongs to, has a number within them, and tells when it was sent.
 rtc::Bytes packetOf(SimulatedStreams::Stream& stream, int spatial, int level, bool first, bool key, size_t size) {
     rtc::Bytes packet;
-    rtc::ByteWriter(packet).u8(spatial).u8(level).u8(first).u8(key).u16(++stream.lastSent[spatial * 16 + level]);
+    rtc::ByteWriter(packet).u8(spatial).u8(level).u16(++stream.lastSent[spatial * 16 + level]).u8(first).u8(key);
+    rtc::ByteWriter(packet).u32(uint32_t(rtc::monotonicMs()));
     packet.resize(std::max(size, packet.size()));
     return packet;
 }
@@ -73,10 +75,12 @@ void SimulatedStreams::receiveVideo(vyx::StreamId id, rtc::ByteSpan packet) {
     rtc::ByteReader reader(packet);
     const int spatial = reader.u8() & 3;
     const int level = reader.u8();
+    const uint16_t number = reader.u16();
     const bool first = reader.u8();
     const bool key = reader.u8();
-    const uint16_t number = reader.u16();
     Stream& stream = _streams.at(id);
+    if (stream.onPacket)
+        stream.onPacket(reader.u32());
     ++stream.received.packets;
     stream.received.frames[spatial] += first;
     stream.received.keyFrames += first && key;

@@ -33,6 +33,8 @@ public:
         int fecPercent = 0;
         Received received{};
         std::multiset<std::string> relayed{};
+        /// Sees each packet that the stream is given, with the time at which it was sent.
+        std::function<void(int64_t sentMs)> onPacket{};
         /// For each spatial layer and temporal level.
         std::map<int, uint16_t> lastSent{};
         std::map<int, uint16_t> highestReceived{};

@@ -100,6 +100,16 @@ TEST_F(Jitter, LossAloneAddsNoDelay) {
     EXPECT_EQ(lagOf(played, talk), 0);
 }
 
+TEST_F(Jitter, WaitsForRepairsOnlyWhereManyPacketsNeedOne) {
+    const Sound talk = speech(10);
+    const auto delayWithRepairOf = [&](int everyNth) {
+        run(talk, [&, packets = 0]() mutable { return ++packets % everyNth == 0 ? 80. : 0.; });
+        return buffer.delayMs();
+    };
+    EXPECT_LE(delayWithRepairOf(100), 15);
+    EXPECT_NEAR(delayWithRepairOf(20), 80, 15);
+}
+
 TEST_F(Jitter, AVoicedSoundGoesOnThroughALoss) {
     int packets = 0;
     const Sound played = run(tone(130, 1), [&] { return ++packets % 5 == 0 ? std::nullopt : atOnce(); });

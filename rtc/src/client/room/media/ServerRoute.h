@@ -2,23 +2,26 @@
 
 #include "rtc/src/client/room/media/MediaRoute.h"
 #include "rtc/src/client/room/media/RoomAdaptation.h"
+#include "rtc/src/zos/OwnedTimer.h"
 
 namespace vyx {
 
-/// All media goes through one session with the room server, which forwards it.
+/// All media goes through one session with the room server, which forwards it. While audio FEC is on, each packet of
+/// sound is sent a second time a little later.
 class ServerRoute final : public MediaRoute, rtc::qod::QodTransport {
 public:
     /// The session is set up as the room's configuration says.
     ServerRoute(RoomState& state, RoomChannels& channels);
+    ~ServerRoute();
 
     /// Takes the room's name and our index from the state, once the join reply has given them.
     void onJoined();
-    uint32_t roundTripMs() const { return _session.GetRtt().last; }
+    uint32_t roundTripMs() const { return _session->GetRtt().last; }
 
     int send(const rtc::qod::QodHeader& header, rtc::ByteSpan payload) override;
-    void receiveControl(uint16_t, rtc::ByteSpan datagram) override { _session.ReceiveQodc(datagram); }
-    bool acceptMedia(const rtc::qod::QodHeaderInfo& header) override { return _session.ReceiveMedia(header); }
-    void process() override { _session.Process(); }
+    void receiveControl(uint16_t, rtc::ByteSpan datagram) override { _session->ReceiveQodc(datagram); }
+    bool acceptMedia(const rtc::qod::QodHeaderInfo& header) override { return _session->ReceiveMedia(header); }
+    void process() override { _session->Process(); }
     /// The server learns of a subscription by signalling.
     void requestLayers(VideoKind, const std::string&, Subscription) override {}
     void requestKeyFrame(VideoKind kind, const std::string& id) override;
@@ -28,11 +31,14 @@ public:
 
 private:
     void applyConfig(const MediaProfile& profile);
+    void sendAgainLater(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     int SendPacket(rtc::ByteSpan datagram) override;
 
     RoomState& _state;
-    rtc::qod::QodQodcImpl _session;
+    /// Shared with a copy that waits for its time.
+    const std::shared_ptr<rtc::qod::QodQodcImpl> _session;
     RoomAdaptation _adaptation;
+    rtc::OwnedTimer _copyTimer;
 };
 
 } // namespace vyx
