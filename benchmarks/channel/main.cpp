@@ -69,17 +69,20 @@ struct Recovery {
     int backlogMs = 0;
 };
 
-/// Messages go on being sent, evenly, before, in and after the outage.
-Recovery recoveryFromOutage(int kbits, int outageMs) {
+/// Messages go on being sent, evenly, before, in and after the outage, one way or both. Those to `b` are looked at.
+Recovery recoveryFromOutage(int kbits, int outageMs, bool bothWays) {
     ChannelPair pair(Mode::Reliable, path(0));
     long long sent = 0;
     long long arrived = 0;
     pair.b.receive = [&](const Stream&) { ++arrived; };
     const auto produce = [&] {
-        for (; sent * MessageSize * 8 < 1LL * kbits * pair.elapsedMs; ++sent)
+        for (; sent * MessageSize * 8 < 1LL * kbits * pair.elapsedMs; ++sent) {
             pair.a.send(support::patterned(0, MessageSize));
+            if (bothWays)
+                pair.b.send(support::patterned(0, MessageSize));
+        }
     };
-    pair.runFor(10'000, produce);
+    pair.runFor(3000, produce);
     pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
     pair.runFor(outageMs, produce);
     pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
@@ -101,8 +104,10 @@ Recovery recoveryFromOutage(int kbits, int outageMs) {
 void reportOutage(int kbits) {
     Recovery worst;
     for (int outageMs = 9000; outageMs <= 12'000; outageMs += 250) {
-        const Recovery one = recoveryFromOutage(kbits, outageMs);
-        worst = {std::max(worst.firstMs, one.firstMs), std::max(worst.backlogMs, one.backlogMs)};
+        for (const bool bothWays : {false, true}) {
+            const Recovery one = recoveryFromOutage(kbits, outageMs, bothWays);
+            worst = {std::max(worst.firstMs, one.firstMs), std::max(worst.backlogMs, one.backlogMs)};
+        }
     }
     const std::string name = "channel.outage10.at" + std::to_string(kbits);
     bench::report(name + ".first", worst.firstMs, "ms");

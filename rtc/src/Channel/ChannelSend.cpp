@@ -1,7 +1,6 @@
 #include "rtc/src/Channel/ChannelSend.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace Common::channel {
 namespace {
@@ -12,8 +11,6 @@ constexpr Ticks DeafToResetsTime = 6000;
 constexpr Ticks SynchroniseTimeout = 60000;
 constexpr Ticks ReleaseAllAfter = 15000;
 constexpr int MaxRto = 6000;
-/// A congested path lets something through. One that leaves data unanswered for so long is out.
-constexpr int OutageTime = 1000;
 
 constexpr int PacketsPerPass = 16;
 /// As many as one mask can tell of.
@@ -28,8 +25,7 @@ constexpr int MinPadding = 128;
 
 ChannelSend::ChannelSend(const ChannelContext& context, ChannelRecv& recv, Seqno first)
     : _context(context), _recv(recv), _path(context.now), _window(context.mode, first, _path, context.now),
-      _writer(context, recv, _window, _path), _frag(context.aggregationDelay), _resendScan(first), _lossScan(first),
-      _heardAt(context.now) {}
+      _writer(context, recv, _window, _path), _frag(context.aggregationDelay), _resendScan(first), _lossScan(first) {}
 
 void ChannelSend::setOptions(bool sendsParity, Ticks aggregationDelay) {
     _writer.setSendsParity(sendsParity);
@@ -44,14 +40,7 @@ bool ChannelSend::obeysReset() const {
     return hasRunFor(DeafToResetsTime);
 }
 
-bool ChannelSend::isInOutage() const {
-    return !_context.isRealtime() && _window.ackDelay() >= OutageTime;
-}
-
 bool ChannelSend::onAck(const AckFields& ack, Ticks arrivedAt) {
-    const Ticks silence = _context.now - std::exchange(_heardAt, _context.now);
-    _resendsAtOnce |= silence >= OutageTime && isInOutage();
-
     const auto result = _window.onAck(ack, _context.isRealtime() ? ack.echoTime : arrivedAt, _context.now);
     if (result != SendWindow::AckResult::Ignored) {
         _resendsUnanswered = 0;
@@ -68,7 +57,6 @@ ChannelSend::Pump ChannelSend::pump() {
         return Pump::Restart;
 
     const int resent = resendLost();
-    _resendsAtOnce = false;
     accountLoss();
     if (resent >= PacketsPerPass)
         return Pump::More;
@@ -106,21 +94,23 @@ int ChannelSend::resendLost() {
             moveResendScan(_resendScan + 1);
             continue;
         }
-        const bool lost =
-            _resendsAtOnce || _window.isOvertaken(packet, _context.now) || _context.now - packet.sentAt >= resendTime();
+        const bool lost = _path.outage.owesRepeat() || _window.isOvertaken(packet, _context.now) ||
+                          _context.now - packet.sentAt >= resendTime();
         if (!lost || !_path.pacer.maySend())
             break;
         moveResendScan(_resendScan + 1);
         if (!resend(packet, Traffic::Needed))
             continue;
         ++sent;
-        _resendsAtOnce = false;
+        _path.outage.onRepeat();
         // Realtime data that has been lost twice can't afford a third loss.
         if (_context.isRealtime() && _window.isPeerSynchronised() && packet.type == MSG_TYPE_RESEND)
             sent += resend(packet, Traffic::Needed);
         if (endsPass(sent))
             break;
     }
+    if (_resendScan == _window.next())
+        _path.outage.onRepeat();
     return sent;
 }
 
@@ -139,24 +129,20 @@ void ChannelSend::backOff() {
         _resendsSince = _context.now;
     if (++_resendsUnanswered > 4 && _context.now - _resendsSince >= Ticks(_path.rto.value())) {
         _resendsUnanswered = 0;
-        _path.rto.set(std::min(2 * _path.rto.value(), MaxRto), _context.now);
+        _path.rto.backOff(MaxRto, _context.now);
     }
 }
 
 // What an outage swallows says nothing about the path's rate. Counted as loss, it would bring the rate down to its
 // floor just when the backlog has to be sent.
 void ChannelSend::accountLoss() {
-    if (isInOutage())
-        _outageSeenAt = _context.now;
     for (; _lossScan != _resendScan; ++_lossScan) {
         const SentPacket& packet = _window.at(_lossScan);
         const bool mayBeOutage = !_context.isRealtime() && _window.isBeyondAcknowledged(_lossScan);
         const bool waits = mayBeOutage || _context.now - packet.sentAt < lossTime();
         if (waits && dlta_ushort(_window.next(), _lossScan) <= MaxLossScanLag)
             break;
-        if (_outageSeenAt && static_cast<int32_t>(packet.sentAt - *_outageSeenAt) > 0)
-            _outageSeenAt.reset();
-        if (_window.isPeerSynchronised() && !_outageSeenAt)
+        if (_window.isPeerSynchronised() && !_path.outage.hasTouched(packet.sentAt, _context.now))
             _path.loss.add(packet.sentAt, packet.body.size(), packet.arrival != SentPacket::Arrival::Acknowledged);
     }
 }

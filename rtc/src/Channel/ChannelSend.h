@@ -33,7 +33,6 @@ public:
 
 private:
     bool hasRunFor(Ticks time) const;
-    bool isInOutage() const;
     bool endsPass(int sent) const;
     Ticks lossTime() const;
     Ticks resendTime() const;
@@ -59,11 +58,6 @@ private:
     Seqno _lossScan;   ///< the next packet to be counted by the loss estimator
     int _resendsUnanswered = 0;
     Ticks _resendsSince = 0;
-    Ticks _heardAt;
-    /// The peer is heard again after an outage, so the next repeat doesn't wait for a time-out that has grown long.
-    bool _resendsAtOnce = false;
-    /// Packets sent up to then are kept from the loss estimator.
-    std::optional<Ticks> _outageSeenAt;
     long long _reportedBytes = 0;
 };
 

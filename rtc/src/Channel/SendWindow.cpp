@@ -8,12 +8,6 @@
 namespace Common::channel {
 namespace {
 
-/// The peer acknowledges such a packet only when it next has a reason to send, which may be minutes later. That wait
-/// says nothing about the path.
-bool isBareAck(const SentPacket& packet) {
-    return packet.type == MSG_TYPE_ACK && packet.body.empty();
-}
-
 int span(Ticks from, Ticks to) {
     return std::max(0, static_cast<int32_t>(to - from));
 }
@@ -46,6 +40,8 @@ void SendWindow::release(Seqno scanned, int kept) {
 }
 
 SendWindow::AckResult SendWindow::onAck(const AckFields& ack, uint16_t arrivedAt, Ticks now) {
+    updateAckDelay(now);
+    _path.outage.onHeard(now);
     // Blank fields come from a peer that knows nothing of us, and must not pass for news of our packet 0.
     const SentPacket* highest = find(ack.highest);
     if (!highest || ack.isBlank() || isAfter(_highestAcked, ack.highest))
@@ -53,7 +49,7 @@ SendWindow::AckResult SendWindow::onAck(const AckFields& ack, uint16_t arrivedAt
 
     const Seqno previousHighest = _highestAcked;
     if (ack.highest != previousHighest) {
-        if (_mode == Mode::Realtime || !isBareAck(*highest))
+        if (_mode == Mode::Realtime || tellsOfPath(*highest, now))
             _path.delay.add(highest->sentAt, highest->pace, arrivedAt, now);
         _highestAcked = ack.highest;
         _highestAckedSentAt = highest->sentAt;
@@ -81,10 +77,17 @@ void SendWindow::acknowledge(Seqno seqno, Ticks now) {
         return;
     markArrived(*packet);
     packet->arrival = SentPacket::Arrival::Acknowledged;
-    if (!isBareAck(*packet)) {
+    if (tellsOfPath(*packet, now)) {
         _path.reorderSpread.add(span(packet->sentAt, _highestAckedSentAt), now);
         _path.rto.add(span(packet->sentAt, now), now);
     }
+}
+
+// The peer acknowledges a packet with nothing but acknowledgements only when it next has a reason to send, which may be
+// minutes later.
+bool SendWindow::tellsOfPath(const SentPacket& packet, Ticks now) const {
+    const bool isBareAck = packet.type == MSG_TYPE_ACK && packet.body.empty();
+    return !isBareAck && !_path.outage.hasTouched(packet.sentAt, now);
 }
 
 void SendWindow::markArrived(SentPacket& arrived) {
@@ -148,10 +151,12 @@ bool SendWindow::isOvertaken(const SentPacket& packet, Ticks now) const {
 
 void SendWindow::updateAckDelay(Ticks now) {
     _ackDelay = 0;
-    if (_unconfirmedData.empty())
-        return;
-    _longestWait = std::max(_longestWait, now - at(_unconfirmedData.front()).handedOverAt);
-    _ackDelay = std::min(_longestWait, now - _highestAckedAt);
+    if (!_unconfirmedData.empty()) {
+        _longestWait = std::max(_longestWait, now - at(_unconfirmedData.front()).handedOverAt);
+        _ackDelay = std::min(_longestWait, now - _highestAckedAt);
+    }
+    if (_mode == Mode::Reliable && _path.outage.watch(ackDelay(), now))
+        _path.rto.undoBackOff();
 }
 
 } // namespace Common::channel

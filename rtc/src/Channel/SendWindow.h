@@ -76,6 +76,8 @@ public:
 private:
     void acknowledgeMask(const AckFields& ack, Seqno previousHighest, Ticks now);
     void acknowledge(Seqno seqno, Ticks now);
+    /// Whether the time until its acknowledgement is that of the path.
+    bool tellsOfPath(const SentPacket& packet, Ticks now) const;
     void markArrived(SentPacket& arrived);
     SentPacket* findRecoverable(const SentPacket& packet);
     bool confirmDelivered(Seqno delivered, Ticks now);

@@ -115,22 +115,27 @@ TEST(Channel, CarriesOnAfterAnOutage) {
 }
 
 TEST(Channel, AnOutageIsNoCongestionAndItsBacklogLeavesAtTheFullRate) {
-    ChannelPair pair(Mode::Reliable, {.delayMs = 25, .kbps = 10'000});
-    const Common::Stream message = patterned(0, 1000);
-    size_t sent = 0;
-    const auto busy = [&] {
-        if (pair.elapsedMs % 5 == 0) {
-            pair.a.send(message);
+    for (const bool bothWays : {false, true}) {
+        ChannelPair pair(Mode::Reliable, {.delayMs = 25, .kbps = 10'000});
+        const Stream message = patterned(0, 1000);
+        size_t sent = 0;
+        const auto busy = [&] {
+            if (pair.elapsedMs % 5 != 0)
+                return;
             ++sent;
-        }
-    };
-    pair.runFor(3000, busy);
-    pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
-    pair.runFor(10'000, busy);
-    pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
-    const size_t backlog = sent;
-    pair.runFor(3000, busy);
-    EXPECT_GE(pair.b.inbox.size(), backlog);
+            pair.a.send(message);
+            if (bothWays)
+                pair.b.send(message);
+        };
+        pair.runFor(3000, busy);
+        pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
+        pair.runFor(10'000, busy);
+        pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
+        const size_t backlog = sent;
+        pair.runFor(3000, busy);
+        EXPECT_GE(pair.b.inbox.size(), backlog) << bothWays;
+        EXPECT_GE(pair.a.inbox.size(), bothWays ? backlog : 0) << bothWays;
+    }
 }
 
 TEST(Channel, RepeatsAtOnceWhenThePeerIsHeardAgain) {
@@ -147,6 +152,30 @@ TEST(Channel, RepeatsAtOnceWhenThePeerIsHeardAgain) {
         pair.b.send(patterned(1, 100));
         pair.runFor(250);
         EXPECT_EQ(pair.b.inbox.size(), 9u) << outageMs;
+
+        // From then on the path's own time-out counts.
+        pair.toB.conditions.loss = 1;
+        pair.a.send(patterned(9, 100));
+        pair.toB.conditions.loss = 0;
+        pair.runFor(600);
+        EXPECT_EQ(pair.b.inbox.size(), 10u) << outageMs;
+    }
+}
+
+TEST(Channel, ARepeatAfterAnOutageWaitsForThePacerAndNotForATimeOut) {
+    for (int outageMs = 20'000; outageMs < 23'000; outageMs += 500) {
+        ChannelPair pair(Mode::Reliable, {.delayMs = 25});
+        pair.a.channel.setRate(32, 32);
+        pair.a.send(patterned(0, 100));
+        pair.runFor(1000);
+        pair.toB.conditions.loss = pair.toA.conditions.loss = 1;
+        pair.a.send(patterned(1, 100));
+        pair.runFor(outageMs);
+        pair.a.send(patterned(2, 250)); // takes the pacer's room until after the peer is heard
+        pair.toB.conditions.loss = pair.toA.conditions.loss = 0;
+        pair.b.send(patterned(0, 100));
+        pair.runFor(200);
+        EXPECT_EQ(pair.b.inbox.size(), 3u) << outageMs;
     }
 }
 
