@@ -1,6 +1,5 @@
 #include "rtc/external/src/Client/media/ServerLink.h"
 
-#include "Common/Net.h"
 #include "Common/ObjectId.h"
 
 using namespace Common;
@@ -67,11 +66,6 @@ void ServerLink::onNetworkChanged() {
 bool ServerLink::hearsAgain() {
     const bool isSilent = _arrivals->silentMs() >= LongSilenceMs;
     return std::exchange(_isSilent, isSilent) && !isSilent;
-}
-
-String ServerLink::protocol() const {
-    const Handle<NetSender> sender = connection() ? connection()->getSender() : nullptr;
-    return sender ? sender->getProtocol() : String();
 }
 
 } // namespace Client

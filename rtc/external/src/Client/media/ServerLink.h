@@ -44,8 +44,7 @@ public:
     const Common::Handle<ServerAgent>& agent() const { return _agent; }
     /// Empty unless it is up.
     const Common::Handle<Common::Connection>& connection() const { return _tie.connection(); }
-    /// That of the connection's socket: "udp" or "tcp".
-    Common::String protocol() const;
+    Common::String protocol() const { return _tie.protocol(); }
     /// The first that the object id names.
     const Common::String& host() const { return _host; }
 

@@ -1,6 +1,8 @@
 #include "rtc/external/src/Client/media/ServerTie.h"
 
-using Common::Connection, Common::Handle;
+#include "Common/Net.h"
+
+using Common::Connection, Common::Handle, Common::String;
 
 namespace Client {
 
@@ -13,6 +15,11 @@ ServerTie::ServerTie(Handle<Connection> connection, unsigned movesBefore)
     : _connection(std::move(connection)), _moves(movesBefore) {
     if (const unsigned moves = movesOf(_connection); moves == _moves + 1 && moves % 2 != 0)
         _moves = moves;
+}
+
+String ServerTie::protocol() const {
+    const Handle<Common::NetSender> sender = _connection ? _connection->getActiveSender() : nullptr;
+    return sender ? sender->getProtocol() : String();
 }
 
 bool ServerTie::isLost() const {

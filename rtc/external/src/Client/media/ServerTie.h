@@ -18,6 +18,8 @@ public:
 
     const Common::Handle<Common::Connection>& connection() const { return _connection; }
     explicit operator bool() const { return bool(_connection); }
+    /// That of the socket which carries the traffic now: "udp" or "tcp". Empty without a connection.
+    Common::String protocol() const;
     bool isLost() const;
 
 private:

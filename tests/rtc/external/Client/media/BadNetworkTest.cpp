@@ -1,14 +1,29 @@
-// What a real network does to sessions whose clients aren't told.
+// What a real network does to clients that nobody tells of it.
 #include "peers/link/ClientLink.h"
+#include "rtc/external/src/Client/ClientServers.h"
 #include "rtc/src/toolbox/Setting.h"
 #include "tests/rtc/external/Client/media/Party.h"
+#include "tests/support/Eventually.h"
 
 using namespace std::chrono_literals;
 using namespace support;
+using peers::ClientLink;
 
 namespace {
 
-struct BadNetwork : SessionTest {
+struct Mishap {
+    const char* name;
+    void (*begin)(ClientLink&);
+    void (*end)(ClientLink&);
+    std::chrono::seconds lasts{};
+};
+
+void PrintTo(const Mishap& mishap, std::ostream* out) {
+    *out << mishap.name;
+}
+
+/// Ann's link is bad, and Bob's is good.
+struct BadNetwork : SessionTest, testing::WithParamInterface<Mishap> {
     BadNetwork() {
         rtc::setSetting("rtc.host_maps", link.hostMaps());
         ann = &join("ann");
@@ -17,19 +32,63 @@ struct BadNetwork : SessionTest {
         const auto endpoints = cloud.media().openRelay();
         EXPECT_TRUE(ann->connect(*endpoints[0]) && bob->connect(*endpoints[1]));
         EXPECT_TRUE(runUntil([&] { return ann->hasPath(2) && bob->hasPath(2); }) && exchange(*ann, *bob));
+        ann->setsPace = false;
     }
 
-    peers::ClientLink link{cloud.addresses()};
+    void suffer(const Mishap& mishap) {
+        mishap.begin(link);
+        const auto end = rtc::monotonicTime() + mishap.lasts;
+        EXPECT_TRUE(eventually([&] { return rtc::monotonicTime() >= end; }, [&] { clock.advance(40ms); }));
+        mishap.end(link);
+    }
+
+    /// Calls the client over the connection of its login, until it answers.
+    [[nodiscard]] bool cloudReachesAnn() {
+        struct Calls : Common::AgentAsync {
+            void cmdResult(int result, const Common::Handle<Common::IputStream>& reply,
+                           const Common::Handle<Common::Shared>&) override {
+                isAnswered = isAnswered || Client::ClientAgent::checkAlive_end(result, reply);
+                isUnderWay = false;
+            }
+            std::atomic<bool> isAnswered = false, isUnderWay = false;
+        };
+        const auto calls = Common::makeHandle<Calls>();
+        return runUntil([&] { return calls->isAnswered.load(); },
+                        [&] {
+                            const Client::ClientAgent client = cloud.clientAgent("ann");
+                            if (client && !calls->isUnderWay.exchange(true))
+                                client.checkAlive_begin(calls);
+                        });
+    }
+
+    ClientLink link{cloud.addresses()};
     Party* ann = nullptr;
     Party* bob = nullptr;
 };
 
-TEST_F(BadNetwork, ANatMayGiveNewPortsAtAnyTime) {
+TEST_P(BadNetwork, LeavesNeitherSessionNorLoginDeaf) {
     for (int time = 0; time < 2; ++time) {
-        link.renewPorts();
+        suffer(GetParam());
+        const auto end = rtc::monotonicTime();
         EXPECT_TRUE(exchange(*ann, *bob));
+        EXPECT_TRUE(cloudReachesAnn());
+        // An idle connection ends by itself after three minutes. The clock waits for Bob, so this is no race.
+        EXPECT_LT(rtc::monotonicTime() - end, 1min);
     }
     EXPECT_EQ(ann->log->results, "+");
 }
+
+constexpr auto Nothing = [](ClientLink&) {};
+
+INSTANTIATE_TEST_SUITE_P(
+    After, BadNetwork,
+    testing::Values(Mishap{"ANatGivesNewPorts", [](ClientLink& link) { link.renewPorts(); }, Nothing},
+                    Mishap{"AnOutage", [](ClientLink& link) { link.setCut(true); },
+                           [](ClientLink& link) { link.setCut(false); }, 25s},
+                    Mishap{"UdpIsBlockedForAWhile", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); },
+                           [](ClientLink& link) { link.setFaults({}); }, 25s},
+                    Mishap{"UdpIsBlockedForGood", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); },
+                           Nothing}),
+    testing::PrintToStringParamName());
 
 } // namespace

@@ -31,7 +31,8 @@ long long Party::statistic(const String& name) const {
 void SessionTest::step() {
     for (const Party& party : parties) {
         if (const auto application = party.client->getApplication()) {
-            Endpoint::EndpointAgent(application->createAgent(_idle->objectId(), true)).reconnect();
+            if (party.setsPace)
+                Endpoint::EndpointAgent(application->createAgent(_idle->objectId(), true)).reconnect();
             application->refresh();
         }
     }

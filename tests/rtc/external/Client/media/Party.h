@@ -67,6 +67,8 @@ struct Party {
     bool hasPath(int path) const { return statistic("Path" + Common::String(path) + ".Score") != -2; }
 
     const Common::Handle<Client::Client> client;
+    /// False for one whose network is bad: the clock doesn't wait for its calls.
+    bool setsPace = true;
     const Common::Handle<ResultLog> log = Common::makeHandle<ResultLog>();
     const Common::Handle<StreamLog> datagrams = Common::makeHandle<StreamLog>();
     Common::Handle<Client::MediaSession> session = Client::MediaSession::create(client, log);
