@@ -22,7 +22,7 @@ public:
     /// Serves the ids that begin with the part `name`.
     void add(const String& name, const Handle<Common::ObjectServer>& server, Access access);
     /// How a client reaches `name` here.
-    String idOf(const String& name) const { return _adapter->getObjectIdText(name, ""); }
+    String idOf(const String& name) const { return _adapter->getObjectIdText(name, "client"); }
 
     void setStopped(bool stopped);
     void dropConnections();

@@ -132,6 +132,12 @@ public:
     /// The addresses of `host`. An address is added to `out` as it is written; a name's addresses replace `out`, and
     /// looking them up may block. Answers are kept for three minutes, failures for a second.
     virtual bool resolveHosts(const String& host, std::set<String>& out) = 0;
+    /// As `resolveHosts`, but never looks anything up: false when that is due, with the last addresses in `out`.
+    virtual bool recallHosts(const String& host, std::set<String>& out) = 0;
+    /// After a change of network: every name is to be looked up anew, whatever look-up is still under way.
+    virtual void renewHosts() = 0;
+    /// Whether the system knows a way to an address. For whatever is none it says yes.
+    virtual bool hasRoute(const String& host) = 0;
 };
 
 /// True for an IPv4 or IPv6 address, which is never looked up.

@@ -12,7 +12,8 @@ namespace Common {
 class Connection;
 class ObjectAgent;
 
-/// Watches an agent's calls. It is told on whichever thread places a call, often the caller's own inside the call.
+/// Watches an agent's calls. It is told on whichever thread places a call, often the caller's own inside the call, and
+/// must not wait for another call of that agent.
 class AgentListener : public virtual Shared {
 public:
     virtual void onSendRequest(const Handle<ObjectAgent>& agent, const String& command) = 0;

@@ -56,29 +56,48 @@ void setHostLookup(HostLookup lookup) {
 /// The last answer for one name.
 class ResolveItemI {
 public:
+    explicit ResolveItemI(std::set<String> oldAddresses = {}) : _addresses(std::move(oldAddresses)) {}
+
     std::set<String> resolve(const String& host) {
-        const std::lock_guard lock(_mutex);
-        if (!_lastResolved || getCurTicks() - *_lastResolved >= (_addresses.empty() ? FailureLifeMs : AnswerLifeMs))
+        const std::lock_guard lookup(_lookupMutex);
+        if (!isCurrent())
             lookUp(host);
-        return _addresses;
+        return _hasFailed ? std::set<String>() : _addresses;
+    }
+
+    /// True when these are the addresses to use; else they are those of before.
+    bool recall(std::set<String>& addresses) {
+        const std::lock_guard lock(_answerMutex);
+        addresses = _addresses;
+        return isCurrent() && !_hasFailed;
     }
 
 private:
+    bool isCurrent() const {
+        return _lastResolved && getCurTicks() - *_lastResolved < (_hasFailed ? FailureLifeMs : AnswerLifeMs);
+    }
+
     void lookUp(const String& host) {
         // So that another processor thread takes over this one's work.
         Thread::reportBlocked(false);
-        _addresses.clear();
-        if (const int error = currentLookup()(host, _addresses)) {
-            _addresses.clear();
+        std::set<String> found;
+        const int error = currentLookup()(host, found);
+        if (error)
             logNetwork(LogWarning, "resolveHosts failed:", host, ",err:", error);
-        } else if (_addresses.empty()) {
+        else if (found.empty())
             logNetwork(LogWarning, "resolveHosts failed:", host);
-        }
+
+        const std::lock_guard lock(_answerMutex);
+        _hasFailed = error || found.empty();
+        if (!_hasFailed)
+            _addresses.swap(found);
         _lastResolved = getCurTicks();
     }
 
-    RecMutex _mutex; ///< the kind that reports a waiting thread as blocked
+    RecMutex _lookupMutex;   ///< held while the answer is looked up; the kind that reports a waiting thread as blocked
+    std::mutex _answerMutex; ///< held too where the answer changes
     std::set<String> _addresses;
+    bool _hasFailed = false;
     std::optional<unsigned> _lastResolved;
 };
 
@@ -88,6 +107,23 @@ bool HostResolver::resolve(const String& host, std::set<String>& out) {
     else
         out = itemOf(host)->resolve(host);
     return !out.empty();
+}
+
+bool HostResolver::recall(const String& host, std::set<String>& out) {
+    if (!isHostAddress(host))
+        return itemOf(host)->recall(out);
+    out.insert(host);
+    return true;
+}
+
+// A look-up that is under way may wait for a name server which is no longer there, so the next starts another.
+void HostResolver::renew() {
+    const std::lock_guard lock(_mutex);
+    for (auto& [host, entry] : _entries) {
+        std::set<String> addresses;
+        entry.item->recall(addresses);
+        entry.item = std::make_shared<ResolveItemI>(std::move(addresses));
+    }
 }
 
 std::shared_ptr<ResolveItemI> HostResolver::itemOf(const String& host) {

@@ -18,6 +18,10 @@ class HostResolver {
 public:
     /// As `NetDriver::resolveHosts`.
     bool resolve(const String& host, std::set<String>& out);
+    /// As `NetDriver::recallHosts`.
+    bool recall(const String& host, std::set<String>& out);
+    /// As `NetDriver::renewHosts`.
+    void renew();
     /// Forgets, once a minute, the names that nobody has asked for in an hour.
     void expire();
 

@@ -8,6 +8,7 @@
 #include "rtc/src/Common/net/NetTcpConnI.h"
 #include "rtc/src/Common/net/NetTcpListenI.h"
 #include "rtc/src/Common/net/NetUdpConnI.h"
+#include "rtc/src/Common/net/Sockets.h"
 
 #include <pthread.h>
 
@@ -16,6 +17,8 @@ namespace {
 
 constexpr char HostMapsKey[] = "Network.HostMaps";
 constexpr int SchedulePeriodMs = 10;
+/// Nothing is sent to it.
+constexpr int ProbePort = 80;
 
 void awaitEnd(std::thread& thread) {
     if (thread.get_id() == std::this_thread::get_id())
@@ -137,8 +140,17 @@ std::optional<net_addr> NetDriverI::chooseRemote(const String& host, int port) {
     std::set<String> addresses;
     if (!resolveHosts(host, addresses))
         return {};
+    if (std::set<String> reachable = addresses; addresses.size() > 1) {
+        std::erase_if(reachable, [this](const String& address) { return !hasRoute(address); });
+        addresses = reachable.empty() ? addresses : reachable;
+    }
     const String& chosen = *std::next(addresses.begin(), getRand(static_cast<unsigned>(addresses.size()) - 1));
     return net_addr_make(_hostMap.map(chosen).view(), port);
+}
+
+bool NetDriverI::hasRoute(const String& host) {
+    const auto address = net_addr_make(_hostMap.map(host).view(), ProbePort);
+    return !address || socket_has_route(*address);
 }
 
 Handle<NetUdpListenI> NetDriverI::udpSocket(const net_addr& local) {

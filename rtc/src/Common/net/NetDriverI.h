@@ -48,6 +48,9 @@ public:
     long long getRecvTotalPkts() override { return _context->received.totalPackets(); }
 
     bool resolveHosts(const String& host, std::set<String>& out) override { return _resolver.resolve(host, out); }
+    bool recallHosts(const String& host, std::set<String>& out) override { return _resolver.recall(host, out); }
+    void renewHosts() override { _resolver.renew(); }
+    bool hasRoute(const String& host) override;
 
 private:
     static void runPoll(NetContext& context);

@@ -128,4 +128,10 @@ net_addr socket_peer_addr(int fd) {
     return askAddress(fd, getpeername, "socket_peer_addr getpeername error:");
 }
 
+// A machine that is short of sockets may still have the route.
+bool socket_has_route(const net_addr& peer) {
+    const Descriptor probe(socket(peer.family(), SOCK_DGRAM | SocketFlags, 0));
+    return probe ? connect(probe.get(), peer.data(), peer.size()) == 0 : errno != EAFNOSUPPORT;
+}
+
 } // namespace Common

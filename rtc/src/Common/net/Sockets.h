@@ -24,6 +24,9 @@ net_addr socket_bound_addr(int fd);
 net_addr socket_local_addr(int fd);
 net_addr socket_peer_addr(int fd);
 
+/// Whether the machine would know where to send a packet to `peer`. Nothing is sent or logged.
+bool socket_has_route(const net_addr& peer);
+
 inline bool wouldBlock(int error) {
     return error == EAGAIN || error == EINPROGRESS;
 }

@@ -216,26 +216,6 @@ TEST_F(Call, TooBigToSendFailsInsteadOfGoingRoundInCircles) {
     EXPECT_THAT(getLastReason().str(), StartsWith("agent-error:connection send failed:"));
 }
 
-TEST_F(Call, ResolvesANameAgainUntilItsPatienceEnds) {
-    std::atomic<bool> known = false;
-    setHostLookup([&](const String&, StrSet& addresses) {
-        addresses = {"127.0.0.1"};
-        return known ? 0 : -2;
-    });
-    ObjectId id(adapter->getObjectIdText("echo", ""));
-    id.endpoints[0].host = "echo.example";
-    const EchoAgent byName = client->createAgent(id, false);
-
-    byName.echo_begin(ending, "");
-    ASSERT_TRUE(ending->wait([&] { clock.advance(100ms); }));
-    EXPECT_EQ(ending->reason, "agent-error:no endpoints");
-
-    known = true;
-    clock.advance(2s);
-    EXPECT_EQ(whoAnswers(byName), "first");
-    setHostLookup({});
-}
-
 TEST_F(Call, CanceledEndsAtItsNextAttemptAndNoNewOneLeaves) {
     agent.hold_begin(ending);
     ASSERT_TRUE(eventually([&] { return echo->held() == 1; }));

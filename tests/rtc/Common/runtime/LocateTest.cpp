@@ -1,5 +1,6 @@
 #include "Common/FrameworkAgents.h"
 #include "tests/rtc/Common/runtime/Echo.h"
+#include "tests/rtc/Common/support/SlowNames.h"
 
 using namespace Demo;
 
@@ -172,6 +173,27 @@ TEST_F(Locating, FollowsAnAdapterThatMovesButDoesNotPesterTheLocator) {
     registry->adapterLocates = 0;
     EXPECT_EQ(whoAnswers(client->createAgent("echo@Ghost.Main", false)), "server-error:invalid adapter");
     EXPECT_THAT(registry->adapterLocates.load(), testing::AllOf(testing::Ge(2), testing::Le(4)));
+}
+
+TEST_F(Locating, MayLeadToAHostByName) {
+    TestApplication server("Server", settings), client("Client", settings);
+    EndpointVec endpoints;
+    server.serve("Main", "echo", makeHandle<Echo>("the server"))->getEndpoints(endpoints);
+    endpoints[0].host = "echo.example";
+    ASSERT_TRUE(
+        LocatorAgent(client->createAgent(settings["Locators"], true))
+            .updateAdapter("Server.Main", endpoints, {}, {}, CallParams::create({{"LocatePassword", "write"}})));
+
+    support::SlowNames names;
+    const Handle<Ending> ending = makeHandle<Ending>();
+    EchoAgent(client->createAgent("echo@Server.Main", false)).echo_begin(ending, "");
+    ASSERT_TRUE(eventually([&] { return names.lookups() == 1; }));
+    client.stop();
+    EXPECT_EQ(ending->count, 1);
+
+    names.answer();
+    TestApplication other("Client", settings);
+    EXPECT_EQ(whoAnswers(other->createAgent("echo@Server.Main", false)), "the server");
 }
 
 TEST_F(Locating, AsksACategorysOwnLocatorAgainWhenTheObjectHasMoved) {

@@ -71,36 +71,33 @@ void AgentCallI::start() {
     const Handle<ObjectAgentI> router = _agent->router();
     const Handle<ObjectAgentI> route = _route = router ? router : _agent;
 
-    if (route->boundConnection()) {
-        if (!stopsForCancel())
-            tryConnection(route->boundConnection());
-    } else if (const Handle<EndpointList> list = route->getEndpointList()) {
-        startOnList(list);
-    } else if (period() < ResolvePatience) {
-        waitRestart();
-    } else {
-        throwException(OutcomeException, Exception("agent-error:no endpoints"));
-    }
-}
-
-void AgentCallI::startOnList(const Handle<EndpointList>& list) {
     if (stopsForCancel())
         return;
-    _list = list;
+    if (route->boundConnection())
+        return tryConnection(route->boundConnection());
+
+    const Handle<EndpointList> list = _list = route->getEndpointList();
     _tries = 0;
     list->checkLocate();
     if (!list->place(this))
-        failToPlace(*list);
+        failToPlace();
 }
 
 void AgentCallI::restart() {
     const Handle<EndpointList> list = _list;
     if (!list->connect(this))
-        failToPlace(*list);
+        failToPlace();
 }
 
-void AgentCallI::failToPlace(const EndpointList& list) {
-    const std::optional<String> reason = list.failure();
+bool AgentCallI::waitForHosts() {
+    if (period() >= ResolvePatience)
+        return false;
+    waitRestart();
+    return true;
+}
+
+void AgentCallI::failToPlace() {
+    const std::optional<String> reason = _list->failure();
     if (!reason)
         return finish();
     const char* const prefix = "agent-error:";
@@ -173,7 +170,7 @@ bool AgentCallI::retry(const Handle<EndpointList>& list, int outcome) {
     _tryedEndpoint = nullptr;
     _tryedConnection = nullptr;
 
-    const bool expired = period() >= timeout;
+    const bool expired = hasExpired();
     switch (outcome) {
     case OutcomeRefused:
         return list->onReplicaRefused(this, expired);
@@ -246,6 +243,10 @@ void AgentCallI::execute() {
 void AgentCallI::setOwnFailure(const char* what) {
     _result = resultCode(OutcomeException);
     _reply = encodeFailure(Exception(what + objectIdText + ":" + command, String()));
+}
+
+AgentManagerI& AgentCallI::manager() const {
+    return _agent->manager();
 }
 
 unsigned AgentCallI::period() const {

@@ -6,6 +6,7 @@
 
 namespace Common {
 
+class AgentManagerI;
 class ConnectionI;
 class EndpointList;
 class ObjectAgentI;
@@ -31,6 +32,10 @@ public:
     void start();
     /// For the list that has kept the call until its locator answered.
     void restart();
+    /// For a list that has kept the call and knows no endpoint for it.
+    void failToPlace();
+    /// Has the call start again in a second; false when it has lasted too long for that.
+    bool waitForHosts();
     /// Ends the call with the result that it has.
     void conclude();
 
@@ -40,6 +45,8 @@ public:
     void tryEndpoint(const Handle<EndpointItem>& item, const Handle<ConnectionI>& connection);
     bool hasTried(const Handle<EndpointItem>& item) const;
     int tries() const { return _tries; }
+    bool hasExpired() const { return period() >= timeout; }
+    AgentManagerI& manager() const;
     /// The adapter's list through which an object locator's list last sent the call.
     Handle<EndpointList> innerList;
 
@@ -49,10 +56,8 @@ private:
     void execute() override;
 
     bool stopsForCancel();
-    void startOnList(const Handle<EndpointList>& list);
     void tryConnection(const Handle<ConnectionI>& connection);
     bool retry(const Handle<EndpointList>& list, int outcome);
-    void failToPlace(const EndpointList& list);
     void finish();
     void waitRestart();
     void setOwnFailure(const char* what);

@@ -5,6 +5,7 @@
 #include "Common/Time.h"
 #include "Common/Util.h"
 #include "rtc/src/Common/runtime/agents/ObjectAgentI.h"
+#include "rtc/src/Common/runtime/agents/ResolvedEndpoints.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/toolbox/Digest.h"
 
@@ -23,11 +24,10 @@ String cacheKeyOf(const String& objectId, const Handle<ConnectionI>& connection)
 
 } // namespace
 
-AgentManagerI::AgentManagerI(const Handle<AppContext>& context, const Handle<NetDriver>& driver,
-                             const Handle<EventManagerI>& events, const Handle<ConnectionManagerI>& connections,
-                             const Handle<LocateManagerI>& locating, const Handle<AdapterManagerI>& adapters)
-    : _context(context), _driver(driver), _events(events), _connections(connections), _locating(locating),
-      _adapters(adapters) {
+AgentManagerI::AgentManagerI(const Handle<AppContext>& context, const Handle<EventManagerI>& events,
+                             const Handle<ConnectionManagerI>& connections, const Handle<LocateManagerI>& locating,
+                             const Handle<AdapterManagerI>& adapters)
+    : _context(context), _events(events), _connections(connections), _locating(locating), _adapters(adapters) {
     setMagicSeed(String());
 }
 
@@ -99,6 +99,10 @@ String AgentManagerI::nextMagic() {
 
 void AgentManagerI::schd() {
     checkAgents();
+    for (const Handle<ResolvedEndpoints>& keeper : takeKeepers()) {
+        if (keeper->schd())
+            lookAfter(keeper);
+    }
     while (const Handle<AgentCallI> call = takeRestart(RestartDelay))
         call->start();
 }
@@ -144,6 +148,22 @@ Handle<AgentCallI> AgentManagerI::takeRestart(unsigned minWait) {
     return call;
 }
 
+void AgentManagerI::lookAfter(const Handle<ResolvedEndpoints>& list) {
+    {
+        std::lock_guard lock(_restartsMutex);
+        if (_restartsOpen) {
+            _keepers.insert(list);
+            return;
+        }
+    }
+    list->close();
+}
+
+std::set<Handle<ResolvedEndpoints>> AgentManagerI::takeKeepers() {
+    std::lock_guard lock(_restartsMutex);
+    return std::exchange(_keepers, {});
+}
+
 void AgentManagerI::openRestarts() {
     std::lock_guard lock(_restartsMutex);
     _restartsOpen = true;
@@ -154,6 +174,8 @@ void AgentManagerI::closeRestarts() {
         std::lock_guard lock(_restartsMutex);
         _restartsOpen = false;
     }
+    for (const Handle<ResolvedEndpoints>& keeper : takeKeepers())
+        keeper->close();
     while (const Handle<AgentCallI> call = takeRestart(0))
         call->conclude();
 }

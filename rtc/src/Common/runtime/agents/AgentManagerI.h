@@ -9,6 +9,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <set>
 #include <unordered_map>
 
 namespace Common {
@@ -18,16 +19,16 @@ class AgentCallI;
 class ConnectionManagerI;
 class EventManagerI;
 class LocateManagerI;
-class NetDriver;
 class ObjectAgentI;
+class ResolvedEndpoints;
 struct AppContext;
 
-/// Makes and caches an application's agents, stamps their calls, and starts those again that wait for the network.
+/// Makes and caches an application's agents, stamps their calls, and sees to those that wait for the network.
 class AgentManagerI final : public AgentFactory {
 public:
-    AgentManagerI(const Handle<AppContext>& context, const Handle<NetDriver>& driver,
-                  const Handle<EventManagerI>& events, const Handle<ConnectionManagerI>& connections,
-                  const Handle<LocateManagerI>& locating, const Handle<AdapterManagerI>& adapters);
+    AgentManagerI(const Handle<AppContext>& context, const Handle<EventManagerI>& events,
+                  const Handle<ConnectionManagerI>& connections, const Handle<LocateManagerI>& locating,
+                  const Handle<AdapterManagerI>& adapters);
 
     Handle<ObjectAgent> createAgent(const String& objectId, const Handle<ConnectionI>& connection) override;
     Handle<ObjectAgent> createAgent(const ObjectId& id, const Handle<ConnectionI>& connection, bool cached) override;
@@ -44,7 +45,6 @@ public:
 
     // For its agents and their calls.
     AppContext& context() const { return *_context.get(); }
-    NetDriver& driver() const { return *_driver.get(); }
     EventManagerI& events() const { return *_events.get(); }
     const Handle<ConnectionManagerI>& connections() const { return _connections; }
     LocateManagerI& locating() const { return *_locating.get(); }
@@ -54,6 +54,8 @@ public:
     String nextMagic();
     /// False when the queue is closed.
     bool addRestart(const Handle<AgentCallI>& call);
+    /// Runs the list on every tick until it keeps no calls any more, or ends them when the queue is closed.
+    void lookAfter(const Handle<ResolvedEndpoints>& list);
     void removeAgent(const ObjectAgentI* agent);
 
 private:
@@ -75,9 +77,9 @@ private:
     Handle<ObjectAgentI> addAgent(const ObjectId& id, const Handle<ConnectionI>& connection, const String& cacheKey);
     void checkAgents();
     Handle<AgentCallI> takeRestart(unsigned minWait);
+    std::set<Handle<ResolvedEndpoints>> takeKeepers();
 
     const Handle<AppContext> _context;
-    const Handle<NetDriver> _driver;
     const Handle<EventManagerI> _events;
     const Handle<ConnectionManagerI> _connections;
     const Handle<LocateManagerI> _locating;
@@ -99,6 +101,7 @@ private:
 
     std::mutex _restartsMutex;
     std::deque<Waiting> _restarts;
+    std::set<Handle<ResolvedEndpoints>> _keepers; ///< of calls whose hosts are being looked up
     bool _restartsOpen = true;
 };
 

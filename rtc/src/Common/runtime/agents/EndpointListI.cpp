@@ -1,5 +1,6 @@
 #include "rtc/src/Common/runtime/agents/EndpointListI.h"
 
+#include "Common/Endpoint.h"
 #include "Common/Random.h"
 #include "rtc/src/Common/runtime/agents/AgentCallI.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
@@ -29,10 +30,9 @@ unsigned weightOf(const EndpointItem& item) {
 EndpointListI::EndpointListI(const Handle<ConnectionManagerI>& connections, bool shared)
     : _connections(connections), _shared(shared) {}
 
-void EndpointListI::setEndpoints(const StrVec& endpoints, const StrVec& adapters, int span) {
-    Items old;
+EndpointListI::Items EndpointListI::setEndpoints(const StrVec& endpoints, const StrVec& adapters, int span) {
     std::lock_guard lock(_mutex);
-    old.swap(_items);
+    Items old = std::exchange(_items, {});
     for (size_t i = 0; i < std::min(endpoints.size(), adapters.size()); ++i) {
         const auto same = std::find_if(old.begin(), old.end(), [&](const Handle<EndpointItem>& item) {
             return item->endpoint == endpoints[i] && item->adapter == adapters[i];
@@ -40,26 +40,42 @@ void EndpointListI::setEndpoints(const StrVec& endpoints, const StrVec& adapters
         _items.push_back(same != old.end() ? *same : makeHandle<EndpointItem>(endpoints[i], adapters[i]));
     }
     _span = std::min<size_t>(std::clamp(span, 1, MaxSpan), _items.size());
+    return old;
 }
 
+/// A network without IPv6, say, has no route to half of a server's addresses. They come last, and are tried all the
+/// same when there are no others, because the phone may be between two networks.
 bool EndpointListI::connect(const Handle<AgentCallI>& call) {
-    Items unreachable;
-    while (const Handle<EndpointItem> item = choose(*call, unreachable)) {
-        if (const Handle<ConnectionI> connection = connectionOf(*item)) {
+    Items passedOver, withoutRoute;
+    const auto sendTo = [&](const Handle<EndpointItem>& item, const Handle<ConnectionI>& connection) {
+        if (connection)
             call->tryEndpoint(item, connection);
+        return bool(connection);
+    };
+    while (const Handle<EndpointItem> item = choose(*call, passedOver)) {
+        if (sendTo(item, liveConnection(*item)))
             return true;
-        }
-        unreachable.push_back(item);
+        if (!hasRoute(*item))
+            withoutRoute.push_back(item);
+        else if (sendTo(item, connectTo(*item)))
+            return true;
+        passedOver.push_back(item);
     }
-    return false;
+    return std::any_of(withoutRoute.begin(), withoutRoute.end(),
+                       [&](const Handle<EndpointItem>& item) { return sendTo(item, connectTo(*item)); });
 }
 
-Handle<EndpointItem> EndpointListI::choose(const AgentCallI& call, const Items& unreachable) {
+bool EndpointListI::hasRoute(const EndpointItem& item) const {
+    Endpoint endpoint;
+    return !decodeEndpoint(item.endpoint, endpoint) || _connections->driver->hasRoute(endpoint.host);
+}
+
+Handle<EndpointItem> EndpointListI::choose(const AgentCallI& call, const Items& passedOver) {
     std::lock_guard lock(_mutex);
     // The only endpoint there is gets a second chance.
     const bool again = _items.size() == 1 && call.tries() < 2;
     const auto isOpen = [&](const Handle<EndpointItem>& item) {
-        return (again || !call.hasTried(item)) && std::count(unreachable.begin(), unreachable.end(), item) == 0;
+        return (again || !call.hasTried(item)) && std::count(passedOver.begin(), passedOver.end(), item) == 0;
     };
 
     if (_span > 1) {
@@ -74,11 +90,8 @@ Handle<EndpointItem> EndpointListI::choose(const AgentCallI& call, const Items& 
     return next != _items.end() ? *next : nullptr;
 }
 
-// Connecting may look a name up, so it runs outside the lock, and two threads may do it at once.
-Handle<ConnectionI> EndpointListI::connectionOf(EndpointItem& item) {
-    if (Handle<ConnectionI> known = liveConnection(item))
-        return known;
-
+// The system is asked for a socket outside the lock, so two threads may do it at once.
+Handle<ConnectionI> EndpointListI::connectTo(EndpointItem& item) {
     const Handle<ConnectionI> obtained = _connections->getConnection(item.endpoint, _shared);
     std::unique_lock lock(_mutex);
     const Handle<ConnectionI> rival = liveConnection(item);

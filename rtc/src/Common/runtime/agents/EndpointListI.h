@@ -23,20 +23,20 @@ struct EndpointItem : virtual Shared {
 /// that have answered before, and then to the others in order.
 class EndpointListI final : public EndpointList {
 public:
+    using Items = std::vector<Handle<EndpointItem>>;
+
     /// With `shared`, connections are those that everybody else uses for the same endpoint.
     EndpointListI(const Handle<ConnectionManagerI>& connections, bool shared);
 
-    /// Endpoints that stay keep their connections.
-    void setEndpoints(const StrVec& endpoints, int span) { setEndpoints(endpoints, StrVec(endpoints.size()), span); }
-    void setEndpoints(const StrVec& endpoints, const StrVec& adapters, int span);
+    /// Endpoints that stay keep their connections. Returns those of before, which must not go under a lock.
+    [[nodiscard]] Items setEndpoints(const StrVec& endpoints, const StrVec& adapters, int span);
 
     bool connect(const Handle<AgentCallI>& call) override;
 
 private:
-    using Items = std::vector<Handle<EndpointItem>>;
-
-    Handle<EndpointItem> choose(const AgentCallI& call, const Items& unreachable);
-    Handle<ConnectionI> connectionOf(EndpointItem& item);
+    bool hasRoute(const EndpointItem& item) const;
+    Handle<EndpointItem> choose(const AgentCallI& call, const Items& passedOver);
+    Handle<ConnectionI> connectTo(EndpointItem& item);
 
     const Handle<ConnectionManagerI> _connections;
     const bool _shared;

@@ -1,13 +1,12 @@
 #include "rtc/src/Common/runtime/agents/ObjectAgentI.h"
 
-#include "Common/Net.h"
 #include "Common/Time.h"
 #include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/runtime/agents/AgentBasics.h"
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
-#include "rtc/src/Common/runtime/agents/EndpointListI.h"
+#include "rtc/src/Common/runtime/agents/ResolvedEndpoints.h"
 #include "rtc/src/Common/runtime/locating/LocateManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
@@ -19,9 +18,6 @@ namespace Common {
 namespace {
 
 constexpr unsigned CancelDuration = 3'600'000;
-constexpr unsigned ResolveRetry = 1000;
-constexpr unsigned NamesHold = 1'800'000;
-constexpr unsigned AddressesHold = INT_MAX;
 
 ObjectId withoutOwnCloud(ObjectId id, const String& cloudId) {
     if (id.suffix == cloudId)
@@ -32,26 +28,6 @@ ObjectId withoutOwnCloud(ObjectId id, const String& cloudId) {
 String textToSend(ObjectId id) {
     id.endpoints.clear();
     return encodeObjectId(id);
-}
-
-struct Resolved {
-    StrVec endpoints;
-    bool hasAddress = false; ///< one of the hosts was given as an address
-};
-
-Resolved resolve(NetDriver& driver, const EndpointVec& endpoints) {
-    Resolved resolved;
-    for (Endpoint endpoint : endpoints) {
-        StrSet addresses;
-        if (!driver.resolveHosts(endpoint.host, addresses))
-            continue;
-        resolved.hasAddress |= addresses == StrSet{endpoint.host};
-        for (const String& address : addresses) {
-            endpoint.host = address;
-            resolved.endpoints.push_back(encodeEndpoint(endpoint));
-        }
-    }
-    return resolved;
 }
 
 } // namespace
@@ -80,13 +56,10 @@ void ObjectAgentI::setNetworkErrorRetry(int seconds) {
 }
 
 void ObjectAgentI::changeListSetting(bool& setting, bool value) {
-    Handle<EndpointList> dropped[2];
+    Handle<EndpointList> dropped;
     std::lock_guard lock(_mutex);
-    if (std::exchange(setting, value) == value)
-        return;
-    dropped[0] = std::move(_ownList);
-    dropped[1] = std::move(_locateList);
-    _resolvedFor = 0;
+    if (std::exchange(setting, value) != value)
+        dropped = std::move(_endpoints);
 }
 
 void ObjectAgentI::cancelRqsts() {
@@ -159,40 +132,27 @@ void ObjectAgentI::call(const Handle<AgentAsync>& async, const String& command, 
 }
 
 Handle<EndpointList> ObjectAgentI::getEndpointList() {
-    return _id.endpoints.empty() ? getLocateEndpointList() : getOwnEndpointList();
+    if (Handle<EndpointList> known = _endpoints)
+        return known;
+
+    std::unique_lock lock(_mutex);
+    const bool shared = _connCache, random = _rqstRandom;
+    lock.unlock();
+    const Handle<EndpointList> made =
+        _id.endpoints.empty() ? _manager->locating().getEndpointList(_id, shared) : makeOwnEndpointList(shared, random);
+    lock.lock();
+    if (!_endpoints)
+        _endpoints = made;
+    return _endpoints;
 }
 
-Handle<EndpointList> ObjectAgentI::getOwnEndpointList() {
-    std::unique_lock lock(_mutex);
-    if (getCurTicks() - _resolvedTicks < _resolvedFor)
-        return _ownList;
-
-    lock.unlock();
-    const Resolved resolved = resolve(_manager->driver(), _id.endpoints);
-    lock.lock();
-
-    _resolvedTicks = getCurTicks();
-    _resolvedFor = resolved.endpoints.empty() ? ResolveRetry : resolved.hasAddress ? AddressesHold : NamesHold;
-    if (!resolved.endpoints.empty()) {
-        if (!_ownList)
-            _ownList = makeHandle<EndpointListI>(_manager->connections(), _connCache);
-        _ownList->setEndpoints(resolved.endpoints, _rqstRandom ? int(resolved.endpoints.size()) : 1);
-    }
-    return _ownList;
-}
-
-Handle<EndpointList> ObjectAgentI::getLocateEndpointList() {
-    std::unique_lock lock(_mutex);
-    if (_locateList)
-        return _locateList;
-
-    const bool cached = _connCache;
-    lock.unlock();
-    const Handle<EndpointList> list = _manager->locating().getEndpointList(_id, cached);
-    lock.lock();
-    if (!_locateList)
-        _locateList = list;
-    return _locateList;
+Handle<EndpointList> ObjectAgentI::makeOwnEndpointList(bool shared, bool random) const {
+    StrVec texts;
+    for (const Endpoint& endpoint : _id.endpoints)
+        texts.push_back(encodeEndpoint(endpoint));
+    const Handle<ResolvedEndpoints> list = makeHandle<ResolvedEndpoints>(_manager->connections(), shared);
+    list->setEndpoints(texts, random ? INT_MAX : 1);
+    return list;
 }
 
 void ObjectAgentI::setConnection(const Handle<ConnectionI>& connection) {
@@ -212,8 +172,8 @@ void ObjectAgentI::dropStale() {
     Handle<EndpointList> list;
     Handle<ConnectionI> connection;
     std::lock_guard lock(_mutex);
-    if (_locateList && _locateList->outdated)
-        list = std::exchange(_locateList, nullptr);
+    if (_endpoints && _endpoints->outdated)
+        list = std::exchange(_endpoints, nullptr);
     if (_connection && _connection->isReleased()) {
         connection = _connection;
         _connection = nullptr;

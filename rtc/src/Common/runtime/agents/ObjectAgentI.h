@@ -13,7 +13,6 @@ namespace Common {
 
 class AdapterI;
 class AgentManagerI;
-class EndpointListI;
 
 /// The agent whose calls go over connections, or straight to an adapter of the same application.
 class ObjectAgentI final : public ObjectAgent {
@@ -50,7 +49,7 @@ public:
     bool isUrgent() const { return _urgent; }
     /// When the requests were canceled, if they are. A cancellation that has had its hour is told once more.
     std::optional<unsigned> cancelTicks();
-    /// The id's own endpoints, else what a locator knows. Empty while none of the id's hosts can be resolved.
+    /// The id's own endpoints, else what a locator knows.
     Handle<EndpointList> getEndpointList();
     void setConnection(const Handle<ConnectionI>& connection);
     void setVerList(const String& command, std::vector<short> versions);
@@ -63,8 +62,7 @@ private:
     void call(const Handle<AgentAsync>& async, const String& command, const Handle<OputStream>& request,
               const Handle<CallParams>& params, const Handle<Shared>& userData, AgentCallI::Delivery delivery);
     void changeListSetting(bool& setting, bool value);
-    Handle<EndpointList> getOwnEndpointList();
-    Handle<EndpointList> getLocateEndpointList();
+    Handle<EndpointList> makeOwnEndpointList(bool shared, bool random) const;
 
     const Handle<AgentManagerI> _manager;
     const ObjectId _id;
@@ -85,10 +83,7 @@ private:
     bool _rqstRandom = true;
     bool _connCache = true;
     std::map<String, std::vector<short>> _versions;
-    Handle<EndpointListI> _ownList;
-    Handle<EndpointList> _locateList;
-    unsigned _resolvedTicks = 0;
-    unsigned _resolvedFor = 0; ///< how long the last resolving holds
+    Handle<EndpointList> _endpoints; ///< changed under the lock, copied without
     Handle<ConnectionI> _connection;
 };
 

@@ -69,7 +69,7 @@ ApplicationI::ApplicationI(const Handle<AppContext>& context, const String& conf
     _connections = makeHandle<ConnectionManagerI>(context, _events, _driver);
     _locating = makeHandle<LocateManagerI>(context, _connections);
     _adapters = makeHandle<AdapterManagerI>(context, _driver, _events, _connections, _locating);
-    _agents = makeHandle<AgentManagerI>(context, _driver, _events, _connections, _locating, _adapters);
+    _agents = makeHandle<AgentManagerI>(context, _events, _connections, _locating, _adapters);
     _evictors = makeHandle<EvictorManagerI>(context);
     _dispatchers = makeHandle<DispatcherManagerI>(_agents);
     _locating->open(_agents);
@@ -158,6 +158,7 @@ Handle<ReplicaManager> ApplicationI::openReplica(const Handle<ReplicaListener>& 
 }
 
 void ApplicationI::closeConnections() {
+    _driver->renewHosts();
     _connections->closeAll();
 }
 

@@ -2,7 +2,7 @@
 
 #include "Common/FrameworkAgents.h"
 #include "Common/Log.h"
-#include "rtc/src/Common/runtime/agents/EndpointListI.h"
+#include "rtc/src/Common/runtime/agents/ResolvedEndpoints.h"
 #include "rtc/src/Common/runtime/locating/LocateManagerI.h"
 
 #include <numeric>
@@ -10,7 +10,7 @@
 namespace Common {
 
 LocateEndpoints::LocateEndpoints(const Handle<LocateManagerI>& manager, const String& key, bool shared)
-    : LocateList(manager, key), _endpoints(makeHandle<EndpointListI>(manager->connections(), shared)) {}
+    : LocateList(manager, key), _endpoints(makeHandle<ResolvedEndpoints>(manager->connections(), shared)) {}
 
 void LocateEndpoints::checkLocate() {
     isFreshElseLocate(_manager->locatorTimeout());

@@ -5,7 +5,7 @@
 
 namespace Common {
 
-class EndpointListI;
+class ResolvedEndpoints;
 
 /// A list of the endpoints that the locator names for a key.
 class LocateEndpoints : public LocateList {
@@ -30,7 +30,7 @@ protected:
     void take(const char* operation, bool found, const Answer& answer, const String& logText);
 
 private:
-    const Handle<EndpointListI> _endpoints;
+    const Handle<ResolvedEndpoints> _endpoints;
 };
 
 /// The endpoints of an adapter, or with "$" and a cloud's id, those that lead into that cloud.

@@ -1,4 +1,5 @@
 #include "rtc/external/src/User/User.h"
+#include "tests/rtc/Common/support/SlowNames.h"
 #include "tests/rtc/Common/support/TestApplication.h"
 #include "tests/rtc/external/Client/core/Fixture.h"
 
@@ -104,6 +105,37 @@ TEST_F(Life, CanBeEndedFromAnyCallBack) {
         EXPECT_TRUE(closer->gets("closed"));
         EXPECT_TRUE(eventually([&] { return application->isShutdown(); }));
     }
+}
+
+TEST(Names, AreWaitedForByNoOperation) {
+    rtc::DrivenClock clock(rtc::DrivenClock::Running);
+    support::SlowNames names;
+    Cloud cloud({.protocol = "sudp -pt -m cloud.example"});
+    cloud.createAccount("ann", "secret");
+    const auto useAll = [](const Device& device) {
+        device->startConnect("ann", "<>", "secret");
+        device->setNetworkChanged();
+        device->setClientBackground(true);
+        device->setClientBackground(false);
+        device->refresh();
+    };
+    const Device device(cloud);
+    useAll(device);
+    EXPECT_TRUE(eventually([&] { return names.lookups() > 0; }));
+    names.answer();
+    ASSERT_TRUE(device.reaches(Connected));
+
+    // The addresses of yesterday will do until there are others.
+    names.hang();
+    clock.advance(24h);
+    useAll(device);
+    EXPECT_TRUE(device.reaches(Connected));
+
+    const Device newcomer(cloud);
+    useAll(newcomer);
+    newcomer->close();
+    device->logout();
+    device->close();
 }
 
 // Over UDP and in real time, as the app has it.
