@@ -3,6 +3,7 @@
 #include "rtc/sessions/names/MtcConfNames.h"
 #include "rtc/sessions/names/MtcLoginNames.h"
 
+#include <algorithm>
 #include <thread>
 
 using rtc::Json;
@@ -11,6 +12,7 @@ namespace {
 
 constexpr double VoiceSeconds = 18;
 constexpr std::chrono::seconds ReadingInterval{2};
+constexpr double PatienceMs = 60'000;
 
 } // namespace
 
@@ -20,11 +22,16 @@ Person::Person(const Options& options, support::Sound ownVoice)
     await(MtcLoginOkNotification);
 }
 
-Meeting::Meeting() : host(logIn("host", 0, "")), guest(logIn("guest", 1, link.hostMaps())) {
+Meeting::Meeting(const peers::LinkFaults& faults) : host(logIn("host", 0, "")), guest(logInGuest(faults)) {
     host.run("create");
     _uri = host.await(MtcConfCreateOkNotification)[MtcConfUriKey].asString();
     host.run("join " + _uri);
     host.await(MtcConfJoinOkNotification);
+}
+
+Person Meeting::logInGuest(const peers::LinkFaults& faults) {
+    link.setFaults(faults);
+    return logIn("guest", 1, link.hostMaps());
 }
 
 Person Meeting::logIn(const std::string& name, int talker, const std::string& hostMaps) {
@@ -37,6 +44,23 @@ Person Meeting::logIn(const std::string& name, int talker, const std::string& ho
 void Meeting::enter() {
     guest.run("join " + _uri);
     guest.await(MtcConfJoinOkNotification);
+}
+
+double Meeting::enterUntilPictures() {
+    takeImpressions();
+    const double joinMs = steadyMs();
+    enter();
+    std::array<double, 2> firstMs{};
+    while (std::ranges::count(firstMs, 0) > 0) {
+        if (steadyMs() - joinMs > PatienceMs)
+            throw std::runtime_error("no picture comes");
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        const Impressions both = takeImpressions();
+        for (size_t index = 0; index < both.size(); ++index)
+            if (firstMs[index] == 0 && !both[index].pictures.empty())
+                firstMs[index] = both[index].pictures.front().shownMs;
+    }
+    return std::ranges::max(firstMs) - joinMs;
 }
 
 void Meeting::leave() {

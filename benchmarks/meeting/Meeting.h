@@ -24,10 +24,13 @@ public:
     /// The host's of the guest, and the guest's of the host.
     using Impressions = std::array<Impression, 2>;
 
-    Meeting();
+    /// The guest's link has these faults before he logs in.
+    explicit Meeting(const peers::LinkFaults& faults = {});
 
     /// Returns when the guest's join has succeeded.
     void enter();
+    /// The time in ms from the guest's join until both have shown a picture.
+    double enterUntilPictures();
     void leave();
     void letRun(std::chrono::milliseconds duration);
     /// Of the time since the last call. Only `withSound` they have the sound itself, up to its last half minute.
@@ -42,6 +45,7 @@ private:
         int64_t concealedMs = 0;
     };
 
+    Person logInGuest(const peers::LinkFaults& faults);
     Person logIn(const std::string& name, int talker, const std::string& hostMaps);
 
     const support::TempDir _folder;

@@ -1,9 +1,12 @@
 // Two whole members meet on the loopback cloud, the guest over a link that can be made bad. A figure is the worse of
 // the two directions. docs/meeting.md tells how each is measured.
 //
-//     bench_meeting [steps | clean | loss5 | loss20 | narrow | outage10 | six | soak]...
+//     bench_meeting [SCENE]...
+//
+// The scenes are steps, clean, loss5, loss20, narrow, outage10, outage25, nat, tcponly, mtu, six and soak.
 
 #include "benchmarks/meeting/Meeting.h"
+#include "benchmarks/meeting/Recovery.h"
 #include "benchmarks/meeting/Six.h"
 #include "benchmarks/meeting/Steps.h"
 #include "benchmarks/support/Report.h"
@@ -72,12 +75,8 @@ double awaitSoundAndPicture(Meeting& meeting) {
 
 void measureClean() {
     Meeting meeting;
-    meeting.takeImpressions();
-    const double joinMs = steadyMs();
-    meeting.enter();
+    bench::report("meeting.first_picture", meeting.enterUntilPictures(), "ms");
     meeting.letRun(Settling);
-    const auto firstPicture = [&](const Impression& one) { return one.pictures.at(0).shownMs - joinMs; };
-    bench::report("meeting.first_picture", worse(meeting.takeImpressions(), firstPicture), "ms");
 
     const Meeting::Impressions both = meeting.watch(1min, /*withSound=*/true);
     for (const auto& [name, share] : {std::pair{"p50", 0.5}, std::pair{"p99", 0.99}}) {
@@ -221,6 +220,10 @@ int main(int argc, char** argv) try {
                                                               {"loss20", [] { measureLoss(20); }},
                                                               {"narrow", measureNarrow},
                                                               {"outage10", measureOutage},
+                                                              {"outage25", measureLongOutage},
+                                                              {"nat", measureNewPorts},
+                                                              {"tcponly", measureTcpOnly},
+                                                              {"mtu", measureTunnel},
                                                               {"six", measureSix},
                                                               {"soak", measureSoak}};
     for (const auto& [name, measure] : scenes)
