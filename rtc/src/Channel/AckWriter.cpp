@@ -43,7 +43,7 @@ bool AckWriter::isAckDue(Ticks now) const {
     return _unacknowledged > MaxUnacknowledged || (_unacknowledged > 0 && now - _unacknowledgedSince >= AckDelay);
 }
 
-AckFields AckWriter::write(Seqno carrier, Seqno delivered) {
+AckFields AckWriter::write(Seqno carrier, Seqno delivered, int longestMask) {
     _carriers.push_back({carrier, _highest});
     _advertised = _highest;
     _unacknowledged = 0;
@@ -52,11 +52,11 @@ AckFields AckWriter::write(Seqno carrier, Seqno delivered) {
     ack.highest = _highest;
     ack.delivered = delivered;
     if (dlta_ushort(_highest, _confirmed) > 1)
-        writeMask(ack);
+        writeMask(ack, longestMask);
     return ack;
 }
 
-void AckWriter::writeMask(AckFields& ack) {
+void AckWriter::writeMask(AckFields& ack, int longest) {
     int from = (_confirmed + 1) & ~7;
     const int last = _confirmed + dlta_ushort(_highest, _confirmed) - 1;
     ack.fullBeforeMask = !_needsFullMask && byteOf(from) == 0xFF;
@@ -65,7 +65,7 @@ void AckWriter::writeMask(AckFields& ack) {
     const uint8_t implied = ack.fullBeforeMask ? 0xFF : 0x00;
     while (from <= last && byteOf(from) == implied)
         from += 8;
-    if (const int earliest = (last & ~7) - 8 * (MaxMaskSize - 1); from < earliest) {
+    if (const int earliest = (last & ~7) - 8 * (longest - 1); from < earliest) {
         from = earliest;
         ack.fullBeforeMask = false;
     }

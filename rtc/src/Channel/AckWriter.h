@@ -23,7 +23,7 @@ public:
     bool isAckDue(Ticks now) const;
 
     /// The fields for our packet `carrier`. The mask is valid until the next call.
-    AckFields write(Seqno carrier, Seqno delivered);
+    AckFields write(Seqno carrier, Seqno delivered, int longestMask);
     /// The peer has got our packet `carrier`, so later masks need not repeat what it said.
     void onCarrierAcked(Seqno carrier);
     /// Our packets so far will never be acknowledged.
@@ -37,7 +37,7 @@ private:
 
     uint8_t& byteOf(int seqno) { return _bitmap[(seqno >> 3) & (_bitmap.size() - 1)]; }
     void reopenFrom(Seqno seqno);
-    void writeMask(AckFields& ack);
+    void writeMask(AckFields& ack, int longest);
 
     std::array<uint8_t, 2048> _bitmap{};
     Seqno _highest;

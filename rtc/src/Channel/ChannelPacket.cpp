@@ -49,6 +49,10 @@ bool Datagram::isReset() const {
            std::equal(ack.mask.begin(), ack.mask.end(), ResetMask.begin(), ResetMask.end());
 }
 
+int maskRoom(Mode mode, int bodySize) {
+    return std::clamp(MaxSentSize - echoSize(mode) - HeaderSize - bodySize, 0, MaxMaskSize);
+}
+
 Stream writeDatagram(Mode mode, ChannelPacket& packet, const AckFields& ack, std::initializer_list<Bytes> bodyHeads,
                      Stream rest) {
     const size_t bodyAt = echoSize(mode) + HeaderSize + ack.mask.size();

@@ -22,6 +22,11 @@ enum MsgType : uint8_t {
     MSG_TYPE_FEC = 4,       ///< a ParityHead, then parity bytes
 };
 
+/// What we send fits through tunnels that carry packets of 1,280 bytes. Larger datagrams are accepted.
+constexpr int MaxSentSize = 1200;
+/// Of a body of segments. It leaves room for the header, for what repeats and parity add, and for a mask of 26 bytes.
+constexpr int MaxPayload = 1152;
+
 constexpr int MaxBodySize = 1470;
 /// A parity body also holds its head and the parity of each packet's type, gap and length.
 constexpr int MaxParityBodySize = MaxBodySize + 4;
@@ -91,6 +96,9 @@ struct Datagram {
     /// "I can't place your packet: start again."
     bool isReset() const;
 };
+
+/// How long a mask may be beside a body of that size.
+int maskRoom(Mode mode, int bodySize);
 
 /// The datagram for `packet`, whose body becomes `bodyHeads` and then `rest`. It is written in front of `rest`, and
 /// `packet.body` is set to share it.

@@ -76,8 +76,8 @@ bool ChannelRecv::deliver(const ChannelPacket& packet) {
     return result != ChannelDefrag::Result::Malformed;
 }
 
-AckFields ChannelRecv::writeAck(Seqno carrier) {
-    return _peer ? _peer->acks.write(carrier, _peer->window.delivered()) : AckFields{};
+AckFields ChannelRecv::writeAck(Seqno carrier, int longestMask) {
+    return _peer ? _peer->acks.write(carrier, _peer->window.delivered(), longestMask) : AckFields{};
 }
 
 void ChannelRecv::onCarrierAcked(Seqno carrier) {

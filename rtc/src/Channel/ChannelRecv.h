@@ -22,7 +22,7 @@ public:
     bool isAckDue() const { return _peer && _peer->acks.isAckDue(_context.now); }
 
     /// For the send side; see AckWriter.
-    AckFields writeAck(Seqno carrier);
+    AckFields writeAck(Seqno carrier, int longestMask);
     void onCarrierAcked(Seqno carrier);
     void forgetCarriers();
 

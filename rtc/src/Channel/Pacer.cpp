@@ -1,12 +1,13 @@
 #include "rtc/src/Channel/Pacer.h"
 
+#include "rtc/src/Channel/ChannelPacket.h"
+
 #include <algorithm>
 
 namespace Common::channel {
 namespace {
 
 constexpr int MinPayload = 256;
-constexpr int MaxPayload = 1312;
 constexpr Ticks StepInterval = 500;
 /// An idle sender saves up this many bytes for each kbps of the maximum: 31 ms worth.
 constexpr int BurstBytesPerKbit = 4;

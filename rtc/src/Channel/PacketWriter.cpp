@@ -85,8 +85,9 @@ void PacketWriter::write(SentPacket&& packet, Traffic traffic, Bytes head, Strea
     const Bytes longGap = packet.isData() && packet.gap == LongGap ? Bytes(previousData) : Bytes();
     if (packet.isData())
         _previousData = packet.seqno;
-    const Stream datagram =
-        writeDatagram(_context.mode, packet, _recv.writeAck(packet.seqno), {longGap, head}, std::move(rest));
+    const int bodySize = static_cast<int>(longGap.size() + head.size()) + rest.size();
+    const AckFields ack = _recv.writeAck(packet.seqno, maskRoom(_context.mode, bodySize));
+    const Stream datagram = writeDatagram(_context.mode, packet, ack, {longGap, head}, std::move(rest));
 
     const SentPacket& sent = _window.add(std::move(packet));
     _lastSendTime = _context.now;

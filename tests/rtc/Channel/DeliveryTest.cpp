@@ -68,6 +68,12 @@ TEST_P(Delivery, EveryMessageArrivesOnceAndInOrderBothWays) {
     ChannelPair pair(GetParam().mode, GetParam().conditions, 1, 0xFF00);
     pair.a.channel.setRate(1000, 0);
     Flow there(pair.a, pair.b), back(pair.b, pair.a);
+    int largest = 0;
+    for (ChannelEnd* end : {&pair.a, &pair.b})
+        end->wire = [&largest, send = end->wire](const Stream& datagram) {
+            largest = std::max(largest, datagram.size());
+            send(datagram);
+        };
     pair.runFor(20'000, [&] {
         if (pair.elapsedMs % 10 == 0)
             there.sendNext();
@@ -77,6 +83,7 @@ TEST_P(Delivery, EveryMessageArrivesOnceAndInOrderBothWays) {
     ASSERT_TRUE(pair.runUntil([&] { return there.isConfirmed() && back.isConfirmed(); }));
     there.expectFlawless();
     back.expectFlawless();
+    EXPECT_LE(largest, 1200);
 }
 
 INSTANTIATE_TEST_SUITE_P(Paths, Delivery, testing::ValuesIn(paths), [](const auto& info) { return info.param.name; });

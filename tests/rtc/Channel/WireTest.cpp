@@ -78,9 +78,9 @@ TEST_F(Wire, APeerThatKnowsNothingOfUsDoesNotAcknowledgePacketZero) {
 TEST_F(Wire, ALongMessageIsCutIntoFragments) {
     establish();
     const Stream message = patterned(1, 3000);
-    EXPECT_THAT(send(message), ElementsAre(hex("0501 20 00 0100 0100 FE") + message.slice(0, 1311),
-                                           hex("0502 20 00 0100 0100 FE") + message.slice(1311, 1311),
-                                           hex("0503 20 00 0100 0100 FF") + message.slice(2622)));
+    EXPECT_THAT(send(message), ElementsAre(hex("0501 20 00 0100 0100 FE") + message.slice(0, 1151),
+                                           hex("0502 20 00 0100 0100 FE") + message.slice(1151, 1151),
+                                           hex("0503 20 00 0100 0100 FF") + message.slice(2302)));
     input("0101 60 01 0502 0502 03");
     EXPECT_EQ(end->completedBytes, 1);
     input("0102 60 00 0503 0503");
