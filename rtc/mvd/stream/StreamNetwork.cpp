@@ -5,7 +5,8 @@
 namespace mvd {
 namespace {
 
-constexpr int DefaultMtu = 1400;
+/// With the headers around it, such a packet passes a tunnel that takes 1280 bytes.
+constexpr int DefaultMtu = 1200;
 
 } // namespace
 

@@ -61,7 +61,7 @@ void prepareSending(Results& results, StreamId stream, uint32_t payloadType, Ada
                     uint32_t keyIntervalMs = 0) {
     results << Mvd_TptEnableTmmbr(stream, false) << Mvd_TptSetKeyInterval(stream, keyIntervalMs)
             << Mvd_EnableAdaptiveAspect(stream, aspect.enabled, aspect.ratio) << Mvd_SetSendPayload(stream, payloadType)
-            << Mvd_TptSetMtu(stream, rtc::qod::MaxPayload);
+            << Mvd_TptSetMtu(stream, rtc::qod::MaxOwnPayload);
 }
 
 void nameForRendering(Results& results, StreamId stream, const std::string& renderId) {

@@ -45,7 +45,7 @@ protected:
         EXPECT_TRUE(sees("Ann", 8));
         std::set<std::pair<int, int>> layers;
         for (const Packet& packet : forward.takeSent()) {
-            EXPECT_LE(packet.bytes.size(), 1388u);
+            EXPECT_LE(packet.bytes.size(), 1200u);
             const LayerInfo info = LayerInfo::fromWord(packet.layerInfo);
             layers.emplace(info.spatialLayer, info.temporalLevel);
         }

@@ -151,7 +151,7 @@ void Video::chooseSvc(MVD_STREAM_ID id, std::vector<MvdSvcLayer> layers, uint32_
     EXPECT_OK(Mvd_SetCdc(id, codec));
     EXPECT_OK(Mvd_EnableAdaptiveAspect(id, false, 0));
     EXPECT_OK(Mvd_SetSendPayload(id, codec.iPayload));
-    EXPECT_OK(Mvd_TptSetMtu(id, 1388));
+    EXPECT_OK(Mvd_TptSetMtu(id, 1200));
     EXPECT_OK(Mvd_RtpSetExt(id, 2, 13));
 }
 

@@ -16,7 +16,8 @@ namespace {
 constexpr int P2pPath = 3;
 
 constexpr int IndexSize = 1;
-constexpr int MaxWholeSize = MpathSelector::MaxDataSize / 2;
+/// What passes a tunnel of 1280 bytes, beside the headers of IPv6 and UDP and our own.
+constexpr int MaxWholeSize = 1280 - 40 - 8 - MpathHeader::Size - IndexSize;
 /// What the layers below add to each packet.
 constexpr int WireOverhead = 42;
 constexpr int ReportCost = Report::Size + MpathHeader::Size + WireOverhead;

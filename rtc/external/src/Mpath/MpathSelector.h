@@ -20,7 +20,7 @@ public:
 /// Made by an MpathDriver. Any thread may use it. It holds its listener until it is closed.
 class MpathSelector final : public virtual Common::Shared {
 public:
-    /// The largest datagram; one above 1459 bytes travels in two halves.
+    /// The largest datagram; one above 1227 bytes travels in two halves.
     static constexpr int MaxDataSize = 2918;
 
     /// What one client sends on path 1 reaches the other on path 2 and vice versa, so one side swaps their reports. A

@@ -12,6 +12,8 @@ inline constexpr size_t HeaderSize = 12;
 inline constexpr size_t ControlHeaderSize = 3;
 inline constexpr size_t Mtu = 1400;
 inline constexpr size_t MaxPayload = Mtu - HeaderSize;
+/// We make none that is longer: with all the headers around it, it passes a tunnel that takes 1280 bytes.
+inline constexpr size_t MaxOwnPayload = 1200;
 
 /// Types 0 and 4 are media too, for which this client has no stream.
 enum class PacketType : uint8_t { Audio = 1, Camera = 2, Screen = 3, Control = 5, Padding = 6 };

@@ -11,7 +11,7 @@ constexpr size_t MaxProbeBytes = 375'000;
 
 /// The payload length that divides `bytes` evenly among the fewest padding packets.
 uint16_t paddingLength(size_t bytes) {
-    return std::min(bytes / ((bytes + Mtu - 1) / Mtu), MaxPayload);
+    return bytes / ((bytes + MaxOwnPayload - 1) / MaxOwnPayload);
 }
 
 } // namespace

@@ -47,6 +47,8 @@ TEST(LiveMedia, SpeechAndPictureArriveAndASmallerLayerIsASmallerPicture) {
         EXPECT_TRUE(picture.sees(5, 160 << layer, 160 << layer)) << layer;
     }
     EXPECT_TRUE(meeting.hearsAnn());
+    // A tunnel of 1280 bytes has to let the key frames' packets pass.
+    EXPECT_THAT(meeting.largestDatagram(), testing::AllOf(testing::Gt(1100u), testing::Le(1212u)));
     EXPECT_THAT(Vyx_GetActorStatistics("r", "ann"), HasSubstr("Video Subscribe Stats:"));
     EXPECT_THAT(meeting.ann->GetConfigStatistics("r"), testing::AllOf(HasSubstr("opus"), HasSubstr("H264")));
     EXPECT_THAT(meeting.errors(), IsEmpty());

@@ -93,10 +93,12 @@ VyxEventCb LiveMeeting::eventCallback() {
 VyxSendCb LiveMeeting::sender(const std::string& member, bool isSignal) {
     return [=, this](std::string_view to, rtc::ByteSpan data) {
         const std::lock_guard lock(_mutex);
-        if (isSignal)
+        if (isSignal) {
             _server.receiveText(member, std::string(to), rtc::asText(data));
-        else
+        } else {
+            _largestDatagram = std::max(_largestDatagram, data.size());
             _server.receiveDatagram(member, std::string(to), data);
+        }
         return 0;
     };
 }
@@ -148,6 +150,11 @@ bool LiveMeeting::hearsAnn() {
 void LiveMeeting::setFaults(const std::string& member, const peers::RoomFaults& faults) {
     const std::lock_guard lock(_mutex);
     _server.setFaults(member, faults);
+}
+
+size_t LiveMeeting::largestDatagram() {
+    const std::lock_guard lock(_mutex);
+    return _largestDatagram;
 }
 
 std::vector<std::string> LiveMeeting::errors() {

@@ -62,6 +62,8 @@ public:
     /// Waits until the loudspeaker has played a second of Ann's speech from now on.
     [[nodiscard]] bool hearsAnn();
     void setFaults(const std::string& member, const peers::RoomFaults& faults);
+    /// Of all that the clients have sent to the server, in bytes.
+    size_t largestDatagram();
     /// The error events so far.
     std::vector<std::string> errors();
 
@@ -79,6 +81,7 @@ private:
     std::atomic<int> _replies = 0;
     std::mutex _mutex;
     peers::RoomServer _server;
+    size_t _largestDatagram = 0;
     std::vector<std::string> _errors;
     Sound _played;
     qivmme::TestSound _sound;

@@ -160,8 +160,8 @@ TEST(QodProbe, PaddingStaysWithinTheMtuAndAnAbsurdTargetWithinBounds) {
         return packets;
     };
     EXPECT_THAT(probe(600'000), ElementsAre(testing::SizeIs(762), testing::SizeIs(762)));
-    EXPECT_THAT(probe(560'000), ElementsAre(testing::SizeIs(1400)));
-    EXPECT_LT(probe(UINT32_MAX).size(), 300u);
+    EXPECT_THAT(probe(480'000), ElementsAre(testing::SizeIs(1212)));
+    EXPECT_LT(probe(UINT32_MAX).size(), 320u);
 }
 
 } // namespace

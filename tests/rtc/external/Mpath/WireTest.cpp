@@ -41,7 +41,7 @@ TEST(Report, ListsEachFieldForAllPaths) {
 
 TEST(Sending, SplitsWhatDoesNotFitOnePacket) {
     const std::pair<int, std::vector<int>> cases[] = {
-        {0, {}}, {1, {6}}, {1459, {1464}}, {1460, {735, 734}}, {1461, {735, 735}}, {2918, {1464, 1463}}, {2919, {}}};
+        {0, {}}, {1, {6}}, {1227, {1232}}, {1228, {619, 618}}, {1229, {619, 619}}, {2918, {1464, 1463}}, {2919, {}}};
     for (const auto& [size, packetSizes] : cases) {
         SCOPED_TRACE(size);
         SelectorEnd sender({0}), receiver({0});

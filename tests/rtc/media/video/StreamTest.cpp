@@ -13,7 +13,7 @@ namespace {
 
 using namespace support;
 
-constexpr size_t RoomMtu = 1388;
+constexpr size_t Mtu = 1388;
 constexpr int FrameMs = 33;
 
 /// From pictures through encoder, RTP and decoder to pictures, on a driven clock. Every picture that comes out must be
@@ -24,7 +24,7 @@ public:
         const bool layered = codec.type == VideoCodecType::H264Svc;
         settings = {configuredLayers(codec), layered ? codec.svc.temporalLayers : 1};
         near.sender.setCodec(codec);
-        near.sender.setMtu(RoomMtu);
+        near.sender.setMtu(Mtu);
         far.receiver.setPayloadType(static_cast<uint8_t>(codec.payloadType), codec.type);
         far.receiver.setPayloadType(RedPayloadType, VideoCodecType::Red);
         far.receiver.setPayloadType(FecPayloadType, VideoCodecType::Ulpfec);
@@ -70,7 +70,7 @@ private:
 
     void transmit(const std::vector<rtp::OutgoingPacket>& packets) {
         for (const auto& [packet, info] : packets) {
-            EXPECT_LE(packet.bytes().size(), RoomMtu);
+            EXPECT_LE(packet.bytes().size(), Mtu);
             if (passes(LayerInfo::fromWord(info)))
                 if (const auto incoming = far.session.receiver().receive(packet.bytes(), _nowMs))
                     far.receiver.add(*incoming, _nowMs);
