@@ -82,8 +82,14 @@ void MemberLink::askForMissing() {
 
 bool MemberLink::receiveMedia(const QodHeaderInfo& header) {
     _up.addBytes(HeaderSize + header.payloadLength);
-    if (const auto overtaken = header.type == PacketType::Padding ? std::nullopt : _missing.onArrival(header.seq))
-        _up.addPackets(*overtaken + 1, *overtaken);
+    if (header.type != PacketType::Padding) {
+        // What an outage has swallowed is stale, and says nothing of the link.
+        if (_sinceMediaUp.elapsed() >= OutageMs)
+            _missing = {};
+        _sinceMediaUp.restart();
+        if (const auto overtaken = _missing.onArrival(header.seq))
+            _up.addPackets(*overtaken + 1, *overtaken);
+    }
     askForMissing();
     return _session.ReceiveMedia(header);
 }
@@ -125,7 +131,8 @@ void MemberLink::readReport(const SenderReport& report, const std::optional<Repo
 void MemberLink::countArrivals(const ReportBlock& block, int32_t reportedMs) {
     const uint32_t expected = block.extendedHighestSeq - _lastBlock.extendedHighestSeq;
     const uint32_t lost = std::min(block.cumulativeLost - _lastBlock.cumulativeLost, expected);
-    if (reportedMs <= 0 || expected > _sent.size())
+    const bool tellsOfLink = _outagesDown.accepts(block.extendedHighestSeq, _newestSent, rtc::monotonicMs());
+    if (!tellsOfLink || reportedMs <= 0 || expected > _sent.size())
         return;
     int64_t bytes = 0;
     for (uint32_t back = 0; back < expected; ++back)

@@ -2,6 +2,7 @@
 
 #include "peers/room/MissingPackets.h"
 #include "peers/room/RateLimit.h"
+#include "rtc/src/client/qod/OutageFilter.h"
 #include "rtc/src/client/qod/QodQodcImpl.h"
 
 #include <functional>
@@ -56,6 +57,8 @@ private:
     RateLimit _up;
     RateLimit _down;
     MissingPackets _missing;
+    rtc::Stopwatch _sinceMediaUp;
+    rtc::qod::OutageFilter _outagesDown;
     uint16_t _newestSent = 0;
     rtc::Stopwatch _sinceLossDown = rtc::Stopwatch::due();
     rtc::qod::ReportBlock _lastBlock;

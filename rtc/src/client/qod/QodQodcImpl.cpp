@@ -104,8 +104,8 @@ void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
     if (info.senderReport)
         controlReceiver.onSenderReport(*info.senderReport, now);
     if (const auto& block = info.reportBlock)
-        out.lossPercent =
-            controlReceiver.onReportBlock(*block, controlSender.sendTimeOfReport(block->lastSenderReport), now);
+        out.lossPercent = controlReceiver.onReportBlock(*block, controlSender.sendTimeOfReport(block->lastSenderReport),
+                                                        sender.newestSeq(), now);
 
     out.keyFrameRequest = info.keyFrameRequest;
     sender.retransmit(info.nacks, rtt().average, now, out.datagrams);

@@ -27,6 +27,9 @@ bool QodReceiveStatistics::add(const QodHeaderInfo& header, Ms now) {
             _highest = header.seq;
             _reportedHighest = header.seq - 1u;
         }
+        // What an outage has swallowed is stale, and its repeats would only fill the link.
+        if (now - _newestArrival >= OutageMs)
+            _arrivals = {};
         _arrivals.advanceTo(header.seq, now);
         _newestArrival = now;
         _lastSendTime = header.sendTime;

@@ -2,6 +2,7 @@
 
 #include "rtc/media/rate/LostRecorder.h"
 #include "rtc/src/client/qod/ArrivalWindow.h"
+#include "rtc/src/client/qod/OutageFilter.h"
 #include "rtc/src/client/qod/RunningAverage.h"
 
 namespace rtc::qod {

@@ -25,6 +25,7 @@ public:
     void probe(uint16_t selfIndex, uint8_t fractionLost, Now now, Packets& out);
     void keepAlive(uint16_t selfIndex, Now now, Packets& out);
 
+    uint16_t newestSeq() const { return _seq; }
     Counters counters() const { return _sent; }
     uint32_t rate(Ms now) { return _sentAll.Rate(now); }
 

@@ -14,8 +14,14 @@ void QodcReceiver::onSenderReport(const SenderReport& report, Ms now) {
     _senderReport = {now, report.time};
 }
 
-std::optional<uint8_t> QodcReceiver::onReportBlock(const ReportBlock& block, std::optional<Ms> reportSent, Ms now) {
-    _report.block = block;
+std::optional<uint8_t> QodcReceiver::onReportBlock(const ReportBlock& block, std::optional<Ms> reportSent,
+                                                   uint16_t newestSent, Ms now) {
+    const ReportBlock last = std::exchange(_report.block, block);
+    if (!_outages.accepts(block.extendedHighestSeq, newestSent, now)) {
+        _report.block.fractionLost = last.fractionLost;
+        if (block.extendedHighestSeq != last.extendedHighestSeq)
+            _lossSample.reset();
+    }
     _jitter.add(block.jitterMs);
     _report.averageJitterMs = _jitter.value();
     if (reportSent)

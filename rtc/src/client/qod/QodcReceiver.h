@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/src/client/qod/QodTypes.h"
+#include "rtc/src/client/qod/OutageFilter.h"
 #include "rtc/src/client/qod/RunningAverage.h"
 
 #include <map>
@@ -13,9 +13,11 @@ public:
     std::optional<uint32_t> fixedUploadKbps;
 
     void onSenderReport(const SenderReport& report, Ms now);
-    /// `reportSent` is when our sender report that the block names went out. Gives the percentage that was lost since
-    /// the last result, when that is more than three seconds old.
-    std::optional<uint8_t> onReportBlock(const ReportBlock& block, std::optional<Ms> reportSent, Ms now);
+    /// `reportSent` is when our sender report that the block names went out, and `newestSent` our newest packet. Gives
+    /// the percentage that was lost since the last result, when that is more than three seconds old. What was lost in
+    /// an outage doesn't count.
+    std::optional<uint8_t> onReportBlock(const ReportBlock& block, std::optional<Ms> reportSent, uint16_t newestSent,
+                                         Ms now);
     /// Fills in what lets the peer measure its round trip.
     void echoSenderReport(ReportBlock& block, Ms now) const;
 
@@ -33,6 +35,7 @@ private:
     void addRoundTrip(Ms sample);
 
     RemoteReport _report;
+    OutageFilter _outages;
     RunningAverage _jitter;
     RunningAverage _roundTrip;
     /// The stamp of the peer's newest sender report, and when it arrived.

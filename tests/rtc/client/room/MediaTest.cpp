@@ -148,6 +148,25 @@ TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {
     EXPECT_EQ(camera().fecPercent + ann.streams.audio("ann")->fecPercent, 0);
 }
 
+TEST_F(Media, AfterAnOutageTheLargePictureIsBackAtOnceAndStays) {
+    const peers::RoomLinkFaults good{.delayMs = 25, .rate = 800'000};
+    const peers::RoomLinkFaults out{.loss = 1, .delayMs = 25};
+    const std::pair<const char*, peers::RoomFaults> outages[] = {
+        {"ann", {.up = out, .down = out}}, {"ann", {.up = out, .down = good}}, {"bob", {.up = out, .down = out}}};
+    for (const auto& [member, outage] : outages) {
+        for (const auto duration : {700ms, 2000ms, 10'000ms}) {
+            SCOPED_TRACE(member + std::to_string(duration.count()));
+            meeting.server.setFaults(member, {.up = good, .down = good});
+            meeting.run(10s);
+            meeting.server.setFaults(member, outage);
+            meeting.run(duration);
+            meeting.server.setFaults(member, {.up = good, .down = good});
+            // The packets of the outage, which are not repeated, would make it more.
+            EXPECT_THAT(watch(picture()).frames, ElementsAre(0, 0, AllOf(Ge(290), Le(305)), 0));
+        }
+    }
+}
+
 struct NarrowLink : Media, WithParamInterface<bool> {};
 
 TEST_P(NarrowLink, ThePictureGivesWayTheSoundStaysAndBothRecover) {
