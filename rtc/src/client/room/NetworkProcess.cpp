@@ -4,10 +4,16 @@
 #include "rtc/src/client/signalling/Events.h"
 #include "rtc/src/client/signalling/Requests.h"
 
+#include <algorithm>
+
 namespace vyx {
 namespace {
 
 constexpr int64_t HeartTimeoutMs = 33'000;
+/// Turns so far apart mean that the machine or the program has slept.
+constexpr int64_t SleepMs = 3000;
+/// For the server to answer after a sleep, in which nobody could hear it.
+constexpr int64_t AnswerAfterSleepMs = 10'000;
 constexpr int64_t HeartbeatMs = 3000;
 constexpr int64_t RoundTripMs = 1000;
 constexpr int64_t AudioLevelsMs = 200;
@@ -21,7 +27,10 @@ void NetworkProcess::run() {
     if (!_state.isJoined())
         return;
     const int64_t now = rtc::monotonicMs();
-    if (now - _state.lastReceiveMs >= HeartTimeoutMs) {
+    if (_sinceTurn.elapsed() > SleepMs)
+        _silentSinceMs = now - HeartTimeoutMs + AnswerAfterSleepMs;
+    _sinceTurn.restart();
+    if (now - std::max<int64_t>(_state.lastReceiveMs, _silentSinceMs) >= HeartTimeoutMs) {
         log(LogWarning, "[Room::_networkProcess] heart timeout");
         _requests.onHeartTimeout();
         return;

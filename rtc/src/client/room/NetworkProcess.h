@@ -28,6 +28,9 @@ private:
     RoomPublisher& _publisher;
     const RoomStatistics& _statistics;
 
+    rtc::Stopwatch _sinceTurn;
+    /// Earlier silence doesn't count.
+    int64_t _silentSinceMs = 0;
     std::optional<rtc::Stopwatch> _sinceRoundTrip;
     rtc::Stopwatch _sinceAudioLevels = rtc::Stopwatch::due();
     rtc::Stopwatch _sinceNetworkState = rtc::Stopwatch::due();

@@ -171,6 +171,22 @@ TEST_F(Requests, ASilentServerEndsTheRoomAlsoWhileARequestWaits) {
     EXPECT_FALSE(client.hasRooms());
 }
 
+TEST_F(Requests, AfterASleepTheServerHasTenSecondsToAnswer) {
+    join();
+    for (const bool answers : {true, false}) {
+        pass(2s);
+        clock.advance(15min);
+        pass(9900ms);
+        EXPECT_THAT(client.takeRequests(), testing::Contains(R"({"req":"heart"})"));
+        EXPECT_TRUE(client.hasRooms());
+        if (answers)
+            client.receive("r", R"({"pub":"heart"})");
+        pass(200ms);
+        EXPECT_EQ(client.hasRooms(), answers);
+    }
+    EXPECT_THAT(client.takeEvents(), ElementsAre(error(-2, 0, "timeout")));
+}
+
 TEST_F(Requests, ARequestWaitsForTheOneBeforeAndRunsItsTimeoutIfNobodyElseDoes) {
     join();
     setTitle();
