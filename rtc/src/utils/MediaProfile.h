@@ -41,6 +41,8 @@ struct SpatialLayer {
     uint32_t bitrate = 0;
     /// Position l - 1 has the rate at which the temporal levels 1 to l are sent.
     std::array<uint32_t, MaxTemporalLevel> levelRates{};
+
+    bool hasSize() const { return width > 0 && height > 0; }
 };
 
 struct VideoLayersProfile {

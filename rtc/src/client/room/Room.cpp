@@ -166,8 +166,6 @@ void Room::onJoinReply(const RoomRequests::Request& request, const JsonValue& re
     _media.chooseRoute(info.mode & RoomInfo::PerActorMode);
     const ActorInfos listed = addActors(actors);
 
-    const ActorList::ActorPtr own = _state.ownActor();
-    _state.ownIndex = own ? own->idx() : -1;
     _media.onJoined();
     _state.joined = true;
     _requests.replySuccess(request, writeJoinEvent(info, listed));

@@ -58,7 +58,7 @@ private:
     RoomState _state;
     RoomRequests _requests;
     RoomMedia _media{_state};
-    RoomMessages _messages{_state, _requests, _media.channels()};
+    RoomMessages _messages{_state, _requests, _media};
     RoomPublisher _publisher{_state, _media.channels()};
     RoomStatistics _statistics{_state, _media, _publisher};
     NetworkProcess _networkProcess{_state, _requests, _media, _publisher, _statistics};

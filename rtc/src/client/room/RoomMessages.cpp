@@ -32,7 +32,9 @@ ActorList::ActorPtr RoomMessages::updateActor(const std::string& id, const JsonV
     if (!actor)
         return nullptr;
     actor->updateFromJson(value);
-    _channels.alignActorMedia(id);
+    if (id == _state.ownId)
+        _media.updateIdentity();
+    _media.channels().alignActorMedia(id);
     if (id == _state.ownId || actor->hasRole(VyxRolePlayer))
         return actor;
     if (!actor->hasRole(VyxRoleSender))
@@ -72,7 +74,7 @@ void RoomMessages::onLeave(const JsonValue& actors) {
             return;
         }
         if (code != VyxHidden)
-            _channels.removeActor(id);
+            _media.channels().removeActor(id);
         left.addNumber(id, code);
     }
     _state.report(VyxEvent::ActorsLeft, left.writeAs("VyxActor"));
@@ -93,7 +95,7 @@ void RoomMessages::onRoom(const JsonValue& attributes) {
         return;
     }
     _state.setInfo(info);
-    _channels.alignScreen();
+    _media.channels().alignScreen();
     _state.report(VyxEvent::Room, writeRoomInfo(info));
 }
 

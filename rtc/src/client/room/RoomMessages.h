@@ -1,15 +1,15 @@
 #pragma once
 
 #include "rtc/src/client/room/RoomRequests.h"
-#include "rtc/src/client/room/media/RoomChannels.h"
+#include "rtc/src/client/room/media/RoomMedia.h"
 
 namespace vyx {
 
 /// Applies what the server tells a joined room unasked, and passes it on to the caller.
 class RoomMessages {
 public:
-    RoomMessages(RoomState& state, RoomRequests& requests, RoomChannels& channels)
-        : _state(state), _requests(requests), _channels(channels) {}
+    RoomMessages(RoomState& state, RoomRequests& requests, RoomMedia& media)
+        : _state(state), _requests(requests), _media(media) {}
 
     void onMessage(const JsonValue& message);
 
@@ -25,7 +25,7 @@ private:
 
     RoomState& _state;
     RoomRequests& _requests;
-    RoomChannels& _channels;
+    RoomMedia& _media;
 };
 
 } // namespace vyx

@@ -51,6 +51,11 @@ void RoomState::setProfile(const MediaProfile& profile) {
     _profile = std::make_shared<const MediaProfile>(profile);
 }
 
+int RoomState::ownIndex() const {
+    const ActorList::ActorPtr own = ownActor();
+    return own ? own->idx() : -1;
+}
+
 void RoomState::report(VyxEvent type, std::string_view body) const {
     if (!ending)
         services.callbacks.reportEvent(type, publicId(), body, false);

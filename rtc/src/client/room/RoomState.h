@@ -31,6 +31,8 @@ public:
     /// From the join reply until the room is left or lost.
     bool isJoined() const { return joined && !ending; }
     ActorList::ActorPtr ownActor() const { return actors.find(ownId); }
+    /// Our sender index; -1 when the server doesn't list us.
+    int ownIndex() const;
 
     /// Events that answer no request.
     void report(VyxEvent type, std::string_view body) const;
@@ -46,8 +48,6 @@ public:
     std::atomic<bool> joined = false;
     /// A leave has been asked for, or the room has been dropped. There is no way back.
     std::atomic<bool> ending = false;
-    /// Our sender index; -1 when the server doesn't list us.
-    std::atomic<int> ownIndex = 0;
     /// On the stack's monotonic clock.
     std::atomic<int64_t> lastReceiveMs = 0;
     std::atomic<int64_t> lastSendMs = 0;

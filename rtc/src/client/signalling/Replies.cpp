@@ -1,5 +1,7 @@
 #include "rtc/src/client/signalling/Replies.h"
 
+#include <algorithm>
+
 namespace vyx {
 namespace {
 
@@ -55,12 +57,15 @@ uint32_t readLayer(const JsonValue& value, SpatialLayer& layer) {
 void readLayers(const JsonValue& value, VideoLayersProfile& layers) {
     readNumber(value["slnum"], layers.spatialLayers, MaxSpatialLayers);
     readNumber(value["tlnum"], layers.temporalLayers);
-    if (!value["lprof"].isArray())
-        return;
-    const JsonValue::Elements& given = value["lprof"].elements();
-    layers.totalBitrate = 0;
-    for (size_t i = 0; i < std::min(given.size(), layers.layers.size()); ++i)
-        layers.totalBitrate += readLayer(given[i], layers.layers[i]);
+    if (value["lprof"].isArray()) {
+        const JsonValue::Elements& given = value["lprof"].elements();
+        layers.totalBitrate = 0;
+        for (size_t i = 0; i < std::min(given.size(), layers.layers.size()); ++i)
+            layers.totalBitrate += readLayer(given[i], layers.layers[i]);
+    }
+    // With a layer that has no size, none could be encoded.
+    const auto sized = std::ranges::find_if_not(layers.layers, &SpatialLayer::hasSize) - layers.layers.begin();
+    layers.spatialLayers = std::min<int>(layers.spatialLayers, sized);
 }
 
 void readVideo(const JsonValue& value, VideoKind kind, MediaProfile& profile) {

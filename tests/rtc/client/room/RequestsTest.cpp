@@ -257,6 +257,16 @@ TEST_F(Requests, MessagesBecomeEvents) {
     }
 }
 
+TEST_F(Requests, OurSenderIndexMayChangeDuringTheMeeting) {
+    join();
+    client.receive("r", R"({"pub":"actor","actor":{"me":{"state":12,"idx":9}}})");
+    const rtc::Bytes request = rtc::qod::LayerRequest{.toIndex = 9, .levels = {15}}.encode();
+    const rtc::qod::QodcInfo control{.wad = {{rtc::qod::kWADVideo, 0, request}}, .bitrate = 1'000'000};
+    client.RecvData(false, "r", rtc::qod::buildQodc(control).value());
+    EXPECT_EQ(client.streams.video("me")->levels, (vyx::LayerLevels{15}));
+    EXPECT_EQ(rtc::qod::ParseQodcHeader(client.takeSent().back().data), 9);
+}
+
 TEST_F(Requests, AStreamThatCannotBeOpenedIsReportedAndTheRoomGoesOn) {
     join();
     client.streams.failure = "Mvd_OpenEL failed";

@@ -78,6 +78,18 @@ TEST_F(JoinReply, ItsLayersGoToTheGradeThatItNames) {
     EXPECT_EQ(profile.getVideoLayersProfile().totalBitrate, 800'000);
 }
 
+TEST_F(JoinReply, OnlyLayersWithASizeCount) {
+    const std::pair<const char*, int> cases[] = {{"{vid:{slnum:4}}", 3},
+                                                 {"{vid:{slnum:4,lprof:[{},{},{},{wid:1280,hei:720}]}}", 4},
+                                                 {"{vid:{vidqg:1,slnum:4}}", 4},
+                                                 {"{vid:{slnum:2}}", 2}};
+    for (const auto& [media, layers] : cases) {
+        profile = {};
+        readMedia(media);
+        EXPECT_EQ(profile.getVideoLayersProfile().spatialLayers, layers) << media;
+    }
+}
+
 TEST_F(JoinReply, LayersOutOfRangeAreIgnored) {
     for (const std::string count : {"0", "5", "260", "-1"}) {
         readMedia("{scr:{slnum:" + count + ",lprof:[{wid:99999,hei:-1,fr:1e30},1,{},{},{},{wid:1}]}}");

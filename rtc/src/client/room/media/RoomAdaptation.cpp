@@ -25,7 +25,7 @@ RoomAdaptation::RoomAdaptation(RoomState& state, RoomChannels& channels, QodQodc
       _bitrateControl(state.profile()->GetConfigIntValue("bitrate.control.enable") != 0) {}
 
 void RoomAdaptation::OnKeyFrameRequest(uint16_t targetIndex, PacketType streamType) {
-    if (targetIndex != _state.ownIndex || (streamType != PacketType::Camera && streamType != PacketType::Screen))
+    if (targetIndex != _state.ownIndex() || (streamType != PacketType::Camera && streamType != PacketType::Screen))
         return;
     const auto kind = VideoKind(streamType);
     const StreamId stream = _channels.videoStream(kind);
@@ -35,7 +35,7 @@ void RoomAdaptation::OnKeyFrameRequest(uint16_t targetIndex, PacketType streamTy
 
 void RoomAdaptation::OnReceivedSvcLevelRequset(uint16_t toIndex, uint16_t appType, const LayerLevels& levels,
                                                bool needFIR) {
-    if (toIndex != _state.ownIndex)
+    if (toIndex != _state.ownIndex())
         return;
     const VideoKind kind = appType == kWADVideo ? VideoKind::Camera : VideoKind::Screen;
     if (needFIR)

@@ -12,8 +12,9 @@ public:
 
     /// Before the first actor is listed. Only the first call counts.
     void chooseRoute(bool perActor);
-    /// Once our own index is known.
     void onJoined();
+    /// When the server has told of ourselves.
+    void updateIdentity() { _serverRoute.updateIdentity(); }
 
     bool isPerActor() const { return _isPerActor; }
     MediaRoute& route() { return _isPerActor ? static_cast<MediaRoute&>(_perActorRoute) : _serverRoute; }

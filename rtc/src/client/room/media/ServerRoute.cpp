@@ -42,9 +42,9 @@ void ServerRoute::applyConfig(const MediaProfile& profile) {
                                          .firstMaxBitrate = amount("upbandwidth.first.detect.max.bitrate")});
 }
 
-void ServerRoute::onJoined() {
+void ServerRoute::updateIdentity() {
     _session->SetName(_state.id());
-    _session->SetSelfIndex(_state.ownIndex);
+    _session->SetSelfIndex(_state.ownIndex());
 }
 
 int ServerRoute::send(const QodHeader& header, rtc::ByteSpan payload) {
@@ -70,7 +70,7 @@ int ServerRoute::SendPacket(rtc::ByteSpan datagram) {
 void ServerRoute::requestKeyFrame(VideoKind kind, const std::string& id) {
     // A request for the screen names ourselves, and the server finds the sharer.
     if (kind == VideoKind::Screen)
-        _session->RequestKeyFrame(_state.ownIndex, PacketType::Screen);
+        _session->RequestKeyFrame(_state.ownIndex(), PacketType::Screen);
     else if (const ActorList::ActorPtr actor = _state.actors.find(id))
         _session->RequestKeyFrame(actor->idx(), PacketType::Camera);
 }

@@ -14,8 +14,8 @@ public:
     ServerRoute(RoomState& state, RoomChannels& channels);
     ~ServerRoute();
 
-    /// Takes the room's name and our index from the state, once the join reply has given them.
-    void onJoined();
+    /// Takes the room's name and our index from the state, each time that the server has given them.
+    void updateIdentity();
     uint32_t roundTripMs() const { return _session->GetRtt().last; }
 
     int send(const rtc::qod::QodHeader& header, rtc::ByteSpan payload) override;
