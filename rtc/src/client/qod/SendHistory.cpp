@@ -11,19 +11,23 @@ constexpr Ms RecentTime = 100;
 } // namespace
 
 void SendHistory::Enable(bool keepPayload, size_t slotCount) {
-    if (!_slots.empty())
-        return;
-    _slots.resize(slotCount);
-    // All at once, or the slots would go on growing for minutes, each to the largest packet that it ever held.
-    for (Packet& slot : _slots)
-        slot.datagram.reserve(keepPayload ? Mtu : 0);
-    _newest = 0;
-    _keepPayload = keepPayload;
+    if (_slotCount == 0 && keepPayload)
+        _slotCount = slotCount;
+}
+
+void SendHistory::Disable() {
+    *this = {};
 }
 
 void SendHistory::Store(uint16_t seq, ByteSpan datagram, Ms now) {
-    if (_slots.empty() || !_keepPayload)
+    if (_slotCount == 0)
         return;
+    if (_slots.empty()) {
+        _slots.resize(_slotCount);
+        // All at once, or the slots would go on growing for minutes, each to the largest packet that it ever held.
+        for (Packet& slot : _slots)
+            slot.datagram.reserve(Mtu);
+    }
     _newest = (_newest + 1) % _slots.size();
     Packet& packet = _slots[_newest];
     packet.seq = seq;

@@ -17,9 +17,10 @@ public:
 
     /// Does nothing when it is enabled already. A history that keeps no payload finds nothing.
     void Enable(bool keepPayload, size_t slotCount);
-    void Disable() { _slots.clear(); }
+    void Disable();
 
-    /// The sequence numbers must follow each other.
+    /// The sequence numbers must follow each other. All memory is taken with the first packet, since a room may have a
+    /// thousand sessions of which few ever send.
     void Store(uint16_t seq, ByteSpan datagram, Ms now);
     Packet* Find(uint16_t seq);
     /// At most 100 packets of the last 100 ms, the newest first. They are valid until the next `Store`.
@@ -28,9 +29,9 @@ public:
 private:
     size_t indexOf(size_t age) const { return (_newest + _slots.size() - age) % _slots.size(); }
 
+    size_t _slotCount = 0;
     std::vector<Packet> _slots;
     size_t _newest = 0;
-    bool _keepPayload = false;
 };
 
 } // namespace rtc::qod

@@ -53,11 +53,11 @@ RtmpConnection::~RtmpConnection() {
     RTMP_Free(_rtmp);
 }
 
-bool RtmpConnection::connect() {
+bool RtmpConnection::connect(const std::function<bool()>& isWanted) {
     if (!RTMP_SetupURL(_rtmp, _url.data()))
         return false;
     RTMP_EnableWrite(_rtmp);
-    if (!RTMP_Connect(_rtmp, nullptr))
+    if (!RTMP_Connect(_rtmp, nullptr) || !isWanted())
         return false;
     // librtmp limits only the wait for input.
     const timeval limit{TimeoutSeconds, 0};

@@ -2,6 +2,7 @@
 
 #include "rtc/src/client/rtmp/FlvPacker.h"
 
+#include <functional>
 #include <string>
 
 struct RTMP;
@@ -17,7 +18,8 @@ public:
     RtmpConnection(const RtmpConnection&) = delete;
     RtmpConnection& operator=(const RtmpConnection&) = delete;
 
-    bool connect();
+    /// Asks whether it `isWanted` still before it publishes anything, since reaching the server may take long.
+    bool connect(const std::function<bool()>& isWanted);
     /// False when the connection is lost.
     bool send(const FlvMessage& message);
 

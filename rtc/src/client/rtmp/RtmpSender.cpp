@@ -48,6 +48,11 @@ public:
         _changed.notify_one();
     }
 
+    bool isClosed() {
+        const std::lock_guard lock(_mutex);
+        return _closed;
+    }
+
     void run(const std::string& url) {
         sigset_t brokenPipe;
         sigemptyset(&brokenPipe);
@@ -57,7 +62,7 @@ public:
 
         const rtc::Stopwatch watch;
         RtmpConnection connection(url);
-        const bool connected = connection.connect();
+        const bool connected = connection.connect([this] { return !isClosed(); });
         log(connected ? LogInfo : LogWarning, "RtmpSender Connected %s, uri=%s, useTime=%ums",
             connected ? "succeed" : "failed", serverOf(url).c_str(), static_cast<unsigned>(watch.elapsed()));
         State connecting = State::Connecting;

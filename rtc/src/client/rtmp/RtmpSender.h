@@ -22,7 +22,8 @@ public:
     };
 
     RtmpSender(std::string url, const PushMetadata& metadata);
-    /// Returns at once. The thread sends what is queued, closes the connection and ends.
+    /// Returns at once. The thread sends what is queued, closes the connection and ends. When it is still connecting,
+    /// nothing is published.
     ~RtmpSender();
 
     State state() const;
