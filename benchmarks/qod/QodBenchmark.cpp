@@ -9,8 +9,8 @@ namespace {
 /// Without probes, whose copies would repair loss as well.
 void measureRepair(int lossPercent) {
     QodPair pair;
-    pair.client.session.SetBandwidthDetectEnable(false);
-    pair.server.session.SetStartDownloadBitrate(2000);
+    pair.client.session.configure({.detectsUpload = false});
+    pair.server.session.setRates({.startDownload = 2000});
     pair.client.loss = pair.server.loss = lossPercent / 100.0;
     pair.stream(300'000, 600);
     pair.run(1000);
@@ -20,7 +20,7 @@ void measureRepair(int lossPercent) {
 
 void measureEstimate() {
     QodPair pair;
-    pair.server.session.SetStartDownloadBitrate(1500);
+    pair.server.session.setRates({.startDownload = 1500});
     const auto secondsUntil = [&](auto reached) {
         double seconds = 0;
         for (; seconds < 600 && !reached(pair.client.session.GetTargetUploadBitrate() / 1000); seconds += 0.03)

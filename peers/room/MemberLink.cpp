@@ -29,9 +29,7 @@ constexpr int MissedWindow = 256;
 MemberLink::MemberLink(const std::string& name, Send send)
     : _send(std::move(send)), _up(HighestUpload), _down(HighestDownload), _session(name) {
     _session.RegisterSendTransport(this);
-    _session.EnableNackHistory(true);
-    _session.SetBandwidthDetectEnable(false);
-    _session.ReportLossBeforeRepair(true);
+    _session.configure({.nackRequests = false, .reportsLossBeforeRepair = true, .detectsUpload = false});
     applyLimits();
 }
 
@@ -151,9 +149,10 @@ void MemberLink::process() {
 }
 
 void MemberLink::applyLimits() {
-    _session.SetStartDownloadBitrate(_up.rate() / 1000);
-    _session.SetFixedDownloadBitrate(int(_up.rate() / 1000));
-    _session.SetFixedUploadBitrate(int(RepeatHeadroom * _down.rate() / 1000));
+    const uint32_t upKbps = _up.rate() / 1000;
+    _session.setRates({.fixedUpload = uint32_t(RepeatHeadroom * _down.rate() / 1000),
+                       .fixedDownload = upKbps,
+                       .startDownload = upKbps});
 }
 
 } // namespace peers

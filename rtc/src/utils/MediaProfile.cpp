@@ -76,16 +76,16 @@ MediaProfile::MediaProfile() {
 }
 
 void MediaProfile::LoadConfig(const std::string& path, bool createIfMissing) {
-    _config->GetConfigFromFile(path, createIfMissing);
+    _config.GetConfigFromFile(path, createIfMissing);
     setDefaults();
 }
 
 void MediaProfile::setDefaults() {
-    _audio = {.fec = GetConfigIntValue("fec.audio.enable") != 0};
-    _camera = {.fec = GetConfigIntValue("fec.video.enable") != 0};
+    _audio = {.fec = _config.audioFec};
+    _camera = {.fec = _config.videoFec};
     _screen = {.fec = false};
     _qualityGrade = 0;
-    setQualityGrade(GetConfigIntValue("profile.video.quality.layer").value_or(0));
+    setQualityGrade(_config.videoQuality);
     _layers = {JuniorVideoProfile(), MiddleVideoProfile(), HighVideoProfile(), ScreenProfile()};
     _deliverLayer = DefaultDeliverLayer;
 }

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 
 namespace vyx {
 
@@ -76,7 +75,7 @@ public:
 
     /// Lays the file over the configuration, and puts everything else back to its default.
     void LoadConfig(const std::string& path, bool createIfMissing = false);
-    std::optional<int> GetConfigIntValue(const std::string& key) const { return _config->GetConfigIntValue(key); }
+    const VyxConfig& config() const { return _config; }
 
     const AudioProfile& getAudioProfile() const { return _audio; }
     void setAudioProfile(const AudioProfile& profile) { _audio = profile; }
@@ -102,8 +101,7 @@ private:
     void setDefaults();
     size_t layersIndex(VideoKind kind) const { return kind == VideoKind::Camera ? _qualityGrade : _layers.size() - 1; }
 
-    /// Copies of a profile share it.
-    std::shared_ptr<VyxConfig> _config = std::make_shared<VyxConfig>();
+    VyxConfig _config;
     AudioProfile _audio;
     VideoProfile _camera;
     VideoProfile _screen;

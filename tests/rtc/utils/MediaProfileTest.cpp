@@ -15,11 +15,11 @@ TEST(VyxConfig, AFileIsLaidOverTheDefaultsLineByLine) {
                                      "nack.high.rtt.threshold =1\nfec.audio.enable=\nfec.video.enable=");
     VyxConfig config;
     ASSERT_TRUE(config.GetConfigFromFile(folder / "c"));
-    const std::pair<std::string, std::optional<int>> expected[] = {
-        {"nack.history.time", 500}, {"nack.request.enable", 1}, {"nack.high.rtt.threshold", 800},
-        {"fec.audio.enable", 0},    {"fec.video.enable", 1},    {"unknown", std::nullopt}};
-    for (const auto& [key, value] : expected)
-        EXPECT_EQ(config.GetConfigIntValue(key), value) << key;
+    EXPECT_EQ(config.nackHistoryTime, 500u);
+    EXPECT_TRUE(config.nackRequests);
+    EXPECT_EQ(config.nackHighRttThreshold, 800u);
+    EXPECT_FALSE(config.audioFec);
+    EXPECT_TRUE(config.videoFec);
 }
 
 TEST(VyxConfig, AMissingFileIsWrittenOnlyOnRequest) {

@@ -28,8 +28,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     CheckingTransport transport;
     QodQodcImpl session;
     session.RegisterSendTransport(&transport);
-    session.EnableNackHistory(true);
-    session.EnableNackRequest(true);
     session.SendSvcLevelRequest(1, kWADVideo, {}, false);
 
     while (input.remaining_bytes() > 0) {

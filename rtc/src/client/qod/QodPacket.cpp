@@ -13,8 +13,7 @@ PacketType typeOf(ByteSpan datagram) {
     return static_cast<PacketType>(datagram[2] & 15);
 }
 
-ByteWriter writeHeader(Bytes& packet, const QodHeader& header, uint16_t lengthField) {
-    ByteWriter out(packet);
+ByteWriter& writeHeader(ByteWriter& out, const QodHeader& header, uint16_t lengthField) {
     out.u16(header.senderIndex).u8(header.layerId << 4 | (static_cast<uint8_t>(header.type) & 15)).u8(header.flagByte);
     return out.u32(header.sendTime).u16(header.seq).u16(lengthField);
 }
@@ -50,16 +49,15 @@ std::optional<QodHeaderInfo> ParseQodHeader(ByteSpan datagram) {
     return header.payloadLength <= in.remaining() ? std::optional(header) : std::nullopt;
 }
 
-Bytes buildQodPacket(const QodHeader& header, ByteSpan payload) {
-    Bytes packet;
-    packet.reserve(HeaderSize + payload.size());
-    writeHeader(packet, header, 0).bytes(payload);
-    return packet;
+ByteSpan writeQodPacket(const QodHeader& header, ByteSpan payload, PacketBuffer& buffer) {
+    ByteWriter out(buffer);
+    return writeHeader(out, header, 0).bytes(payload).written();
 }
 
 Bytes buildPadding(uint16_t senderIndex, uint32_t sendTime, uint16_t payloadLength) {
     Bytes packet;
-    writeHeader(packet, {.senderIndex = senderIndex, .sendTime = sendTime}, payloadLength).zeros(payloadLength);
+    ByteWriter out(packet);
+    writeHeader(out, {.senderIndex = senderIndex, .sendTime = sendTime}, payloadLength).zeros(payloadLength);
     return packet;
 }
 

@@ -2,6 +2,7 @@
 
 #include "rtc/src/toolbox/Bytes.h"
 
+#include <array>
 #include <optional>
 
 // Every datagram of a room is either a QOD packet (a 12-byte header and an RTP packet) or a QODC control datagram. The
@@ -42,8 +43,11 @@ std::optional<uint16_t> ParseQodcHeader(ByteSpan datagram);
 /// Nothing unless this is a QOD packet that holds the payload which it announces.
 std::optional<QodHeaderInfo> ParseQodHeader(ByteSpan datagram);
 
-/// The header and the payload behind it.
-Bytes buildQodPacket(const QodHeader& header, ByteSpan payload);
+/// Room for the largest packet.
+using PacketBuffer = std::array<uint8_t, Mtu>;
+
+/// Writes the header and the payload behind it, which has at most MaxPayload bytes. Gives what it has written.
+ByteSpan writeQodPacket(const QodHeader& header, ByteSpan payload, PacketBuffer& buffer);
 /// A padding packet with `payloadLength` bytes of zeros; without any it is a keepalive.
 Bytes buildPadding(uint16_t senderIndex, uint32_t sendTime, uint16_t payloadLength);
 

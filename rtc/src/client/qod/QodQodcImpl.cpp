@@ -11,15 +11,12 @@
 namespace rtc::qod {
 namespace {
 
+constexpr size_t HistorySize = 512;
 constexpr Ms NackInterval = 31;
 constexpr Ms ShortestWadTimeout = 1000;
 
 Now currentTime() {
     return {monotonicMs(), static_cast<uint32_t>(wallMs())};
-}
-
-std::optional<uint32_t> fixedRate(int kbps) {
-    return kbps < 0 ? std::nullopt : std::optional<uint32_t>(kbps);
 }
 
 } // namespace
@@ -49,10 +46,12 @@ struct QodQodcImpl::State {
     BitrateStats receiveRate;
     DelayDetector delayDetector;
 
-    bool nackRequestEnabled = false;
-    uint32_t nackHistoryTime = 400;
-    uint32_t nackHighRttThreshold = 800;
+    SessionSettings settings;
     std::optional<Ms> lastNackTime;
+
+    explicit State(std::string sessionName) : name(std::move(sessionName)) { configure({}); }
+    void configure(const SessionSettings& changed);
+    void setRates(const RateSettings& rates);
 
     const RoundTrip& rtt() const { return controlReceiver.report().rtt; }
 
@@ -69,6 +68,22 @@ struct QodQodcImpl::State {
     void onLayerRequest(const Wad& wad, Outbox& out);
 };
 
+void QodQodcImpl::State::configure(const SessionSettings& changed) {
+    settings = changed;
+    sender.history.setSize(settings.nackHistory ? HistorySize : 0);
+    duplicates.setSize(settings.nackHistory ? HistorySize : 0);
+    statistics.reportsLossBeforeRepair = settings.reportsLossBeforeRepair;
+    sender.prober.enabled = settings.detectsUpload;
+    sender.prober.params = settings.detection;
+    setRates(settings.rates);
+}
+
+void QodQodcImpl::State::setRates(const RateSettings& rates) {
+    controlReceiver.fixedUploadKbps = rates.fixedUpload;
+    controlSender.fixedDownloadKbps = rates.fixedDownload;
+    controlSender.requestedKbps = rates.startDownload;
+}
+
 void QodQodcImpl::State::report(Now now, Outbox& out) {
     if (!controlSender.isReportDue(now.ms))
         return;
@@ -84,11 +99,11 @@ void QodQodcImpl::State::report(Now now, Outbox& out) {
 }
 
 void QodQodcImpl::State::requestMissing(Ms now, Outbox& out) {
-    if (!nackRequestEnabled || rtt().last >= nackHighRttThreshold ||
+    if (!settings.nackRequests || rtt().last >= settings.nackHighRttThreshold ||
         (lastNackTime && now - *lastNackTime < NackInterval))
         return;
     lastNackTime = now;
-    if (auto missing = statistics.takeNackList(nackHistoryTime, now); !missing.empty())
+    if (auto missing = statistics.takeNackList(settings.nackHistoryTime, now); !missing.empty())
         queue({.nacks = std::move(missing)}, out);
 }
 
@@ -146,9 +161,7 @@ void QodQodcImpl::State::onLayerRequest(const Wad& wad, Outbox& out) {
     out.layerRequest = {wad.appType, request};
 }
 
-QodQodcImpl::QodQodcImpl(std::string name) : _state(std::make_unique<State>()) {
-    _state->name = std::move(name);
-}
+QodQodcImpl::QodQodcImpl(std::string name) : _state(std::make_unique<State>(std::move(name))) {}
 
 QodQodcImpl::~QodQodcImpl() = default;
 
@@ -183,72 +196,28 @@ void QodQodcImpl::SetNetworkObserver(QodcNetworkObserver* observer) {
     _networkObserver = observer;
 }
 
-void QodQodcImpl::EnableNackHistory(bool enable, bool keepPayload, uint32_t slotCount) {
-    const std::lock_guard lock(_stateMutex);
-    if (enable) {
-        _state->sender.history.Enable(keepPayload, slotCount);
-        _state->duplicates.Enable(slotCount);
-    } else {
-        _state->sender.history.Disable();
-        _state->duplicates.Disable();
-    }
-}
-
-void QodQodcImpl::EnableNackRequest(bool enable) {
-    const std::lock_guard lock(_stateMutex);
-    _state->nackRequestEnabled = enable;
-}
-
-void QodQodcImpl::SetNackHistoryTime(uint32_t ms) {
-    vyx::log(vyx::LogDetail, "[SetNackHistoryTime] _nack_history_time=%u", ms);
-    const std::lock_guard lock(_stateMutex);
-    _state->nackHistoryTime = ms;
-}
-
-void QodQodcImpl::SetNackHighRttThreshold(uint32_t ms) {
-    vyx::log(vyx::LogDetail, "[SetNackHighRttThreshold] _nack_high_rtt_threshold=%d", static_cast<int>(ms));
-    const std::lock_guard lock(_stateMutex);
-    _state->nackHighRttThreshold = ms;
-}
-
-void QodQodcImpl::ReportLossBeforeRepair(bool enable) {
-    const std::lock_guard lock(_stateMutex);
-    _state->statistics.reportsLossBeforeRepair = enable;
-}
-
-void QodQodcImpl::SetBandwidthDetectEnable(bool enable) {
-    const std::lock_guard lock(_stateMutex);
-    _state->sender.prober.enabled = enable;
-}
-
-void QodQodcImpl::SetUpBandWidthDetectParam(const DetectParams& params) {
+void QodQodcImpl::configure(const SessionSettings& settings) {
+    const DetectParams& detection = settings.detection;
+    vyx::log(vyx::LogDetail, "[SetNackHistoryTime] _nack_history_time=%u", settings.nackHistoryTime);
+    vyx::log(vyx::LogDetail, "[SetNackHighRttThreshold] _nack_high_rtt_threshold=%d",
+             static_cast<int>(settings.nackHighRttThreshold));
     vyx::log(vyx::LogDetail,
              "[SetUpBandWidthDetectParam]small_detect_interval=%u, large_detect_interval=%u,detect_close_threshold=%u,"
              "            detect_max_time=%u,first_detect_time=%u, first_detect_max_bitrate=%u",
-             params.smallInterval, params.largeInterval, params.closeThresholdPercent, params.maxTime, params.firstTime,
-             params.firstMaxBitrate);
+             detection.smallInterval, detection.largeInterval, detection.closeThresholdPercent, detection.maxTime,
+             detection.firstTime, detection.firstMaxBitrate);
     const std::lock_guard lock(_stateMutex);
-    _state->sender.prober.params = params;
+    _state->configure(settings);
+}
+
+void QodQodcImpl::setRates(const RateSettings& rates) {
+    const std::lock_guard lock(_stateMutex);
+    _state->setRates(rates);
 }
 
 void QodQodcImpl::SetRequiredUploadBitrate(uint32_t bps) {
     const std::lock_guard lock(_stateMutex);
     _state->sender.prober.requiredBps = bps;
-}
-
-void QodQodcImpl::SetFixedUploadBitrate(int kbps) {
-    const std::lock_guard lock(_stateMutex);
-    _state->controlReceiver.fixedUploadKbps = fixedRate(kbps);
-}
-
-void QodQodcImpl::SetFixedDownloadBitrate(int kbps) {
-    const std::lock_guard lock(_stateMutex);
-    _state->controlSender.fixedDownloadKbps = fixedRate(kbps);
-}
-
-void QodQodcImpl::SetStartDownloadBitrate(uint32_t kbps) {
-    const std::lock_guard lock(_stateMutex);
-    _state->controlSender.requestedKbps = kbps;
 }
 
 // Sending
@@ -261,7 +230,9 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
                  payload.size(), Mtu);
         return -1;
     }
-    const Bytes datagram = _state->sender.media({senderIndex, layerId, type, flagByte}, payload, currentTime());
+    PacketBuffer buffer;
+    const ByteSpan datagram =
+        _state->sender.media({senderIndex, layerId, type, flagByte}, payload, currentTime(), buffer);
     lock.unlock();
     return send(datagram).value_or(0);
 }

@@ -27,25 +27,10 @@ public:
     void SetFeedbackObserver(QodcFeedbackObserver* observer);
     void SetNetworkObserver(QodcNetworkObserver* observer);
 
-    /// Switches the send history and the duplicate filter, both off at first. Enabling them again changes nothing.
-    void EnableNackHistory(bool enable, bool keepPayload = true, uint32_t slotCount = 512);
-    /// Whether missing packets are asked for; off at first.
-    void EnableNackRequest(bool enable);
-    /// For how long a missing packet is asked for (400 ms), and from which round trip on none is (800 ms).
-    void SetNackHistoryTime(uint32_t ms);
-    void SetNackHighRttThreshold(uint32_t ms);
-    /// Whether our reports count what was repeated as lost; off at first.
-    void ReportLossBeforeRepair(bool enable);
-
-    void SetBandwidthDetectEnable(bool enable);
-    void SetUpBandWidthDetectParam(const DetectParams& params);
+    void configure(const SessionSettings& settings);
+    void setRates(const RateSettings& rates);
     /// What the encoder would need for the layers that are asked of it; probing stops there.
     void SetRequiredUploadBitrate(uint32_t bps);
-    /// These take the place of the peer's request and of our own estimate; a negative value gives them back.
-    void SetFixedUploadBitrate(int kbps);
-    void SetFixedDownloadBitrate(int kbps);
-    /// What the peer is asked to send until there is an estimate (150).
-    void SetStartDownloadBitrate(uint32_t kbps);
 
     /// Gives the transport's result, 0 without a transport, and -1 for a payload beyond MaxPayload.
     int BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, PacketType type, uint8_t flagByte,

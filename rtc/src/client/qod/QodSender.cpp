@@ -16,10 +16,10 @@ uint16_t paddingLength(size_t bytes) {
 
 } // namespace
 
-Bytes QodSender::media(QodHeader header, ByteSpan payload, Now now) {
+ByteSpan QodSender::media(QodHeader header, ByteSpan payload, Now now, PacketBuffer& buffer) {
     header.sendTime = now.wall;
     header.seq = ++_seq;
-    Bytes datagram = buildQodPacket(header, payload);
+    const ByteSpan datagram = writeQodPacket(header, payload, buffer);
     history.Store(header.seq, datagram, now.ms);
     _sentMedia.Add(payload.size(), now.ms);
     count(payload.size(), now.ms);

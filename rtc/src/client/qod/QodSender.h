@@ -17,8 +17,8 @@ public:
     /// The budget of retransmissions and probes.
     uint32_t targetBps = 150'000;
 
-    /// Fills in the header's time and sequence number.
-    Bytes media(QodHeader header, ByteSpan payload, Now now);
+    /// Fills in the header's time and sequence number. The packet is written into `buffer`.
+    ByteSpan media(QodHeader header, ByteSpan payload, Now now, PacketBuffer& buffer);
     /// Repeats those of the packets that are still known, fit the budget and were not repeated within a round trip.
     void retransmit(std::span<const uint16_t> missing, Ms roundTrip, Ms now, Packets& out);
     /// `fractionLost` is what the peer reports, in 255ths; room is left for repairing that.

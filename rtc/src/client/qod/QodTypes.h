@@ -62,6 +62,29 @@ struct DetectParams {
     uint32_t firstMaxBitrate = 1'200'000;
 };
 
+/// In kbit/s. The fixed rates take the place of the peer's request and of our own estimate.
+struct RateSettings {
+    std::optional<uint32_t> fixedUpload{};
+    std::optional<uint32_t> fixedDownload{};
+    /// What the peer is asked to send until there is an estimate.
+    uint32_t startDownload = 150;
+};
+
+/// How a session repairs loss and probes its link. Times are in milliseconds.
+struct SessionSettings {
+    /// Keeps what is sent, for repeats, and drops the copies of what arrives.
+    bool nackHistory = true;
+    bool nackRequests = true;
+    /// For how long a missing packet is asked for, and from which round trip on none is.
+    uint32_t nackHistoryTime = 400;
+    uint32_t nackHighRttThreshold = 800;
+    /// Whether our reports count what was repeated as lost.
+    bool reportsLossBeforeRepair = false;
+    RateSettings rates{};
+    bool detectsUpload = true;
+    DetectParams detection{};
+};
+
 /// Bytes are those of the payloads.
 struct Counters {
     uint32_t bytes = 0;

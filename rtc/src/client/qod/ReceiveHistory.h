@@ -9,12 +9,8 @@ namespace rtc::qod {
 /// The duplicate filter. Retransmissions and probes are copies of packets that may have arrived already.
 class ReceiveHistory {
 public:
-    /// Does nothing when it is enabled already.
-    void Enable(size_t slotCount) {
-        if (_seen.empty())
-            _seen.resize(slotCount);
-    }
-    void Disable() { _seen.clear(); }
+    /// 0, as at first, disables the filter.
+    void setSize(size_t slotCount) { _seen.resize(slotCount); }
 
     /// Whether the packet is new. While the filter is disabled all are; otherwise none beyond the MTU is.
     bool Check(const QodHeaderInfo& header) {

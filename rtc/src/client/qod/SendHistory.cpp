@@ -10,19 +10,17 @@ constexpr Ms RecentTime = 100;
 
 } // namespace
 
-void SendHistory::Enable(bool keepPayload, size_t slotCount) {
-    if (_slotCount == 0 && keepPayload)
-        _slotCount = slotCount;
-}
-
-void SendHistory::Disable() {
-    *this = {};
+void SendHistory::setSize(size_t slotCount) {
+    if (slotCount != _slotCount)
+        _slots.clear();
+    _slotCount = slotCount;
 }
 
 void SendHistory::Store(uint16_t seq, ByteSpan datagram, Ms now) {
     if (_slotCount == 0)
         return;
     if (_slots.empty()) {
+        _newest = 0;
         _slots.resize(_slotCount);
         // All at once, or the slots would go on growing for minutes, each to the largest packet that it ever held.
         for (Packet& slot : _slots)

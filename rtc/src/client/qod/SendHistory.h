@@ -15,9 +15,8 @@ public:
         Bytes datagram;
     };
 
-    /// Does nothing when it is enabled already. A history that keeps no payload finds nothing.
-    void Enable(bool keepPayload, size_t slotCount);
-    void Disable();
+    /// How many packets it keeps; none at first.
+    void setSize(size_t slotCount);
 
     /// The sequence numbers must follow each other. All memory is taken with the first packet, since a room may have a
     /// thousand sessions of which few ever send.

@@ -2,7 +2,7 @@
 
 #include "rtc/src/client/room/MediaStreams.h"
 #include "rtc/src/client/transport/Callbacks.h"
-#include "rtc/src/client/transport/UDPTransport.h"
+#include "rtc/src/client/transport/DatagramPath.h"
 #include "rtc/src/zos/Task.h"
 
 #include <atomic>
@@ -17,8 +17,10 @@ struct ClientServices {
     /// Runs the rooms' periodic work.
     std::atomic<ZOS_TASK_ID> task = ZOS_TASK_NONE;
     Callbacks callbacks{};
-    UDPSender sender{[this](std::string_view to, rtc::ByteSpan datagram) { return callbacks.sendMedia(to, datagram); }};
-    UDPReceiver receiver;
+    /// From the rooms to the caller's media callback, and from Vyx_RecvData to the rooms.
+    DatagramPath sender{
+        [this](std::string_view to, rtc::ByteSpan datagram) { return callbacks.sendMedia(to, datagram); }};
+    DatagramPath receiver;
 };
 
 /// The path of a file in the runtime's log folder, where all files of the room client lie.

@@ -20,7 +20,7 @@ bool isDecoderRenderDisabled() {
 RoomOperations::RoomOperations(MediaStreams& streams)
     : _services{.streams = streams,
                 .decoderRenderDisabled = isDecoderRenderDisabled(),
-                .receiver = UDPReceiver([this](std::string_view roomId, rtc::ByteSpan datagram) {
+                .receiver = DatagramPath([this](std::string_view roomId, rtc::ByteSpan datagram) {
                     onRecvMedia(roomId, datagram);
                     return VyxOk;
                 })} {}

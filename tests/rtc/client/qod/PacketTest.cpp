@@ -15,9 +15,14 @@ Bytes bytes(std::string hex) {
 
 TEST(QodPacket, HasTwelveBytesBeforeItsPayload) {
     const Bytes packet = bytes("0102 72 85 0a0b0c0d fffe 0000 aabb");
-    EXPECT_EQ(buildQodPacket({0x0102, 7, PacketType::Camera, 0x85, 0x0a0b0c0d, 0xfffe}, bytes("aabb")), packet);
+    PacketBuffer buffer;
+    const auto written = [&](const QodHeader& header, ByteSpan payload) {
+        const ByteSpan all = writeQodPacket(header, payload, buffer);
+        return Bytes(all.begin(), all.end());
+    };
+    EXPECT_EQ(written({0x0102, 7, PacketType::Camera, 0x85, 0x0a0b0c0d, 0xfffe}, bytes("aabb")), packet);
     const QodHeaderInfo header = ParseQodHeader(packet).value();
-    EXPECT_EQ(buildQodPacket(header, ByteSpan(packet).last(header.payloadLength)), packet);
+    EXPECT_EQ(written(header, ByteSpan(packet).last(header.payloadLength)), packet);
 
     EXPECT_EQ(ParseQodHeader(bytes("0001 01 00 00000000 0001 8001 aabb"))->payloadLength, 1u);
     for (const char* refused : {"0001 01 00 00000000 0001 00", "0001 09 00 00000000 0001 0000",

@@ -9,7 +9,7 @@ namespace {
 
 TEST(SendHistory, TakesNoMoreMemoryForALargerPacket) {
     SendHistory history;
-    history.Enable(/*keepPayload=*/true, 1);
+    history.setSize(1);
     history.Store(1, Bytes(20), 0);
     const size_t room = history.Find(1)->datagram.capacity();
     history.Store(2, Bytes(Mtu), 0);

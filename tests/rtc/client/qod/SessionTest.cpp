@@ -11,7 +11,7 @@ using testing::ElementsAre;
 namespace {
 
 struct Qod : testing::Test, support::QodPair {
-    Qod() { server.session.SetStartDownloadBitrate(2000); }
+    Qod() { server.session.setRates({.startDownload = 2000}); }
 
     /// Has the server receive these packets, and gives what it then asks for.
     std::vector<uint16_t> nacksAfter(std::initializer_list<uint16_t> arrivals, Ms wait = 60) {
@@ -56,7 +56,7 @@ TEST_F(Qod, AsksForOpenGapsOnlyWhenANewOneAppearsAndNotForLong) {
 }
 
 TEST_F(Qod, RepairsLossAndDeliversEachPacketOnce) {
-    client.session.SetBandwidthDetectEnable(false);
+    client.session.configure({.detectsUpload = false});
     client.loss = server.loss = 0.1;
     stream(20'000, 600);
     run(1000);
@@ -65,18 +65,18 @@ TEST_F(Qod, RepairsLossAndDeliversEachPacketOnce) {
 }
 
 TEST_F(Qod, ReportsWhatIsLeftAfterRepairUnlessTheLossBeforeItIsWanted) {
-    client.session.SetBandwidthDetectEnable(false);
+    client.session.configure({.detectsUpload = false});
     client.loss = 0.1;
     stream(20'000, 600);
     EXPECT_LE(server.session.GetReceiveReport()->windowLossPercent, 2);
-    server.session.ReportLossBeforeRepair(true);
+    server.session.configure({.reportsLossBeforeRepair = true});
     stream(20'000, 600);
     EXPECT_NEAR(server.session.GetReceiveReport()->windowLossPercent, 10, 2);
 }
 
 TEST_F(Qod, ReportsTrueLossAndALongRoundTripEvenWhenTheDateIsSetBack) {
-    client.session.SetBandwidthDetectEnable(false);
-    server.session.EnableNackRequest(false);
+    client.session.configure({.detectsUpload = false});
+    server.session.configure({.nackRequests = false});
     client.delay = server.delay = 300;
     client.loss = 0.1;
     stream(3000, 1000);
@@ -126,17 +126,16 @@ TEST_F(Qod, TheUploadTargetFollowsALinkThatNarrowsAndWidens) {
 }
 
 TEST_F(Qod, FixedRatesOverrideTheRequestAndTheEstimate) {
-    server.session.SetFixedDownloadBitrate(700);
+    server.session.setRates({.fixedDownload = 700});
     stream(3000, 100);
     EXPECT_EQ(client.session.GetTargetUploadBitrate(), 700'000u);
-    client.session.SetFixedUploadBitrate(300);
+    client.session.setRates({.fixedUpload = 300});
     stream(300, 100);
     EXPECT_EQ(client.session.GetTargetUploadBitrate(), 300'000u);
 }
 
 TEST_F(Qod, ProbesFillTheTargetInPhases) {
-    server.session.SetFixedDownloadBitrate(500);
-    server.session.SetStartDownloadBitrate(500);
+    server.session.setRates({.fixedDownload = 500, .startDownload = 500});
     stream(20'000, 100);
     EXPECT_NEAR(server.session.GetReceiveRate(), 500'000, 100'000);
     EXPECT_NEAR(server.mediaDelivered, client.mediaSent, 1);

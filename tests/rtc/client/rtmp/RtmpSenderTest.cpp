@@ -18,9 +18,8 @@ TEST(RtmpSender, APushThatIsStoppedWhileItConnectsIsNotPublished) {
     ASSERT_EQ(listen(listener, 1), 0);
     getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
 
-    std::optional<RtmpSender> sender(std::in_place,
-                                     "rtmp://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/live/key",
-                                     PushMetadata());
+    std::optional<RtmpSender> sender(
+        std::in_place, "rtmp://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/live/key", PushMetadata());
     const int connection = accept(listener, nullptr, nullptr);
     std::string greeting(1 + HandshakeSize, 0);
     ASSERT_EQ(recv(connection, greeting.data(), greeting.size(), MSG_WAITALL), ssize_t(greeting.size()));
@@ -29,8 +28,8 @@ TEST(RtmpSender, APushThatIsStoppedWhileItConnectsIsNotPublished) {
     // The server's half of the handshake, and its consent to the connection.
     using namespace std::string_literals;
     const std::string consent = "\x02\0\x07_result\0\x3F\xF0\0\0\0\0\0\0\x05\x05"s;
-    const std::string answer = greeting + greeting.substr(1) + "\x03\0\0\0\0\0"s + char(consent.size()) +
-                               "\x14\0\0\0\0"s + consent;
+    const std::string answer =
+        greeting + greeting.substr(1) + "\x03\0\0\0\0\0"s + char(consent.size()) + "\x14\0\0\0\0"s + consent;
     ASSERT_EQ(send(connection, answer.data(), answer.size(), MSG_NOSIGNAL), ssize_t(answer.size()));
 
     std::string received;

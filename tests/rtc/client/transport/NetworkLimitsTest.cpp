@@ -1,4 +1,4 @@
-#include "rtc/src/client/transport/UDPTransport.h"
+#include "rtc/src/client/transport/DatagramPath.h"
 #include "tests/support/Eventually.h"
 
 #include <algorithm>
@@ -56,9 +56,9 @@ TEST(LimitedQueue, ARateLetsSoMuchThroughEachSecondAndTheOldestMakesRoom) {
     EXPECT_EQ(arrivals.back().sentAt, 9990);
 }
 
-TEST(UDPTransport, PassesStraightThroughUntilThereIsALimit) {
+TEST(DatagramPath, PassesStraightThroughUntilThereIsALimit) {
     std::atomic<int> delivered = 0;
-    UDPTransport transport([&](std::string_view, rtc::ByteSpan) { return ++delivered; });
+    DatagramPath transport([&](std::string_view, rtc::ByteSpan) { return ++delivered; });
     transport.setLimits({-1, -1, -1, -1, -1, 500});
     EXPECT_EQ(transport.pass("r", rtc::Bytes(10)), 1);
     transport.setLimits({.delayMs = 20});

@@ -11,8 +11,6 @@ ActorSession::ActorSession(const std::string& actorId, RoomState& state, const s
     _session.RegisterSendTransport(this);
     _session.SetFeedbackObserver(this);
     _session.SetNetworkObserver(this);
-    _session.EnableNackHistory(true);
-    _session.EnableNackRequest(true);
 }
 
 void ActorSession::setInfo(const ActorInfo& info) {

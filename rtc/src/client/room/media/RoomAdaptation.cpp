@@ -21,8 +21,8 @@ uint32_t minusOrZero(uint64_t rate, uint64_t taken) {
 } // namespace
 
 RoomAdaptation::RoomAdaptation(RoomState& state, RoomChannels& channels, QodQodcImpl& session)
-    : _state(state), _channels(channels), _session(session),
-      _bitrateControl(state.profile()->GetConfigIntValue("bitrate.control.enable") != 0) {}
+    : _state(state), _channels(channels), _session(session), _bitrateControl(state.profile()->config().bitrateControl) {
+}
 
 void RoomAdaptation::OnKeyFrameRequest(uint16_t targetIndex, PacketType streamType) {
     if (targetIndex != _state.ownIndex() || (streamType != PacketType::Camera && streamType != PacketType::Screen))

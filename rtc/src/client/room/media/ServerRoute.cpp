@@ -9,6 +9,22 @@ namespace {
 /// Losses come in bursts, which a copy sent at once would hardly outlast. A longer wait would delay all speech.
 constexpr std::chrono::milliseconds SoundCopyAfter{20};
 
+SessionSettings settingsOf(const VyxConfig& config) {
+    const auto fixedRate = [](int kbps) { return kbps < 0 ? std::nullopt : std::optional<uint32_t>(kbps); };
+    return {.nackHistory = config.nackHistory,
+            .nackRequests = config.nackRequests,
+            .nackHistoryTime = config.nackHistoryTime,
+            .nackHighRttThreshold = config.nackHighRttThreshold,
+            .rates = {.fixedUpload = fixedRate(config.fixedUpload), .fixedDownload = fixedRate(config.fixedDownload)},
+            .detectsUpload = config.detectsUpload,
+            .detection = {.smallInterval = config.smallDetectInterval,
+                          .largeInterval = config.largeDetectInterval,
+                          .closeThresholdPercent = config.detectClosePercent,
+                          .maxTime = config.detectMaxTime,
+                          .firstTime = config.firstDetectTime,
+                          .firstMaxBitrate = config.firstDetectMaxBitrate}};
+}
+
 } // namespace
 
 ServerRoute::ServerRoute(RoomState& state, RoomChannels& channels)
@@ -16,30 +32,12 @@ ServerRoute::ServerRoute(RoomState& state, RoomChannels& channels)
     _session->RegisterSendTransport(this);
     _session->SetFeedbackObserver(&_adaptation);
     _session->SetNetworkObserver(&_adaptation);
-    applyConfig(*state.profile());
+    _session->configure(settingsOf(state.profile()->config()));
 }
 
 ServerRoute::~ServerRoute() {
     _copyTimer.stop();
     _session->RegisterSendTransport(nullptr);
-}
-
-void ServerRoute::applyConfig(const MediaProfile& profile) {
-    const auto value = [&](const char* key) { return profile.GetConfigIntValue(key).value(); };
-    const auto amount = [&](const char* key) { return uint32_t(value(key)); };
-    _session->EnableNackHistory(value("nack.history.enable") != 0);
-    _session->EnableNackRequest(value("nack.request.enable") != 0);
-    _session->SetNackHistoryTime(amount("nack.history.time"));
-    _session->SetNackHighRttThreshold(amount("nack.high.rtt.threshold"));
-    _session->SetFixedUploadBitrate(value("bitrate.client.fixed.upload"));
-    _session->SetFixedDownloadBitrate(value("bitrate.client.fixed.download"));
-    _session->SetBandwidthDetectEnable(value("upbandwidth.detect.enable") != 0);
-    _session->SetUpBandWidthDetectParam({.smallInterval = amount("upbandwidth.small.detect.interval"),
-                                         .largeInterval = amount("upbandwidth.large.detect.interval"),
-                                         .closeThresholdPercent = amount("upbandwidth.detect.close.threshold"),
-                                         .maxTime = amount("upbandwidth.detect.max.time"),
-                                         .firstTime = amount("upbandwidth.first.detect.interval"),
-                                         .firstMaxBitrate = amount("upbandwidth.first.detect.max.bitrate")});
 }
 
 void ServerRoute::updateIdentity() {

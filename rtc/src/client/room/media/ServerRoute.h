@@ -30,7 +30,6 @@ public:
     std::optional<LinkStatistics> statistics(const std::optional<std::string>& actorId) const override;
 
 private:
-    void applyConfig(const MediaProfile& profile);
     void sendAgainLater(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     int SendPacket(rtc::ByteSpan datagram) override;
 

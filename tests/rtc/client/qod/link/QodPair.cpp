@@ -20,8 +20,6 @@ QodPair::End::End(uint16_t index) : _random(index) {
     session.RegisterSendTransport(this);
     session.SetFeedbackObserver(this);
     session.SetNetworkObserver(this);
-    session.EnableNackHistory(true);
-    session.EnableNackRequest(true);
 }
 
 int QodPair::End::SendPacket(ByteSpan datagram) {

@@ -1,4 +1,4 @@
-#include "rtc/src/client/transport/UDPTransport.h"
+#include "rtc/src/client/transport/DatagramPath.h"
 
 #include "rtc/src/toolbox/Stopwatch.h"
 
@@ -11,7 +11,7 @@ constexpr int64_t IdleWaitMs = 10'000;
 
 } // namespace
 
-int UDPTransport::pass(std::string_view to, rtc::ByteSpan datagram) {
+int DatagramPath::pass(std::string_view to, rtc::ByteSpan datagram) {
     std::unique_lock lock(_mutex);
     const int64_t now = rtc::monotonicMs();
     _incoming.Add(datagram.size(), now);
@@ -25,12 +25,12 @@ int UDPTransport::pass(std::string_view to, rtc::ByteSpan datagram) {
     return VyxOk;
 }
 
-uint32_t UDPTransport::incomingBitrate() {
+uint32_t DatagramPath::incomingBitrate() {
     const std::lock_guard lock(_mutex);
     return _incoming.Rate(rtc::monotonicMs());
 }
 
-void UDPTransport::setLimits(const VyxNetworkLimits& limits) {
+void DatagramPath::setLimits(const VyxNetworkLimits& limits) {
     const std::lock_guard lock(_mutex);
     _queue.setLimits(limits);
     _hasChanged = true;
@@ -39,7 +39,7 @@ void UDPTransport::setLimits(const VyxNetworkLimits& limits) {
         _thread = std::jthread([this](const std::stop_token& stop) { drain(stop); });
 }
 
-void UDPTransport::reset() {
+void DatagramPath::reset() {
     // The thread is joined after the lock has been released.
     std::jthread thread;
     const std::lock_guard lock(_mutex);
@@ -48,7 +48,7 @@ void UDPTransport::reset() {
     _incoming = {};
 }
 
-void UDPTransport::drain(const std::stop_token& stop) {
+void DatagramPath::drain(const std::stop_token& stop) {
     pthread_setname_np(pthread_self(), "netlimit");
     std::unique_lock lock(_mutex);
     while (!stop.stop_requested()) {

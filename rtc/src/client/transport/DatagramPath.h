@@ -11,10 +11,10 @@ namespace vyx {
 
 /// One direction of all media datagrams. It hands them straight on or, while network limits are set, from a thread of
 /// its own ("netlimit") when they are due. `deliver` runs without a lock.
-class UDPTransport {
+class DatagramPath {
 public:
-    explicit UDPTransport(VyxSendCb deliver) : _deliver(std::move(deliver)) {}
-    ~UDPTransport() { reset(); }
+    explicit DatagramPath(VyxSendCb deliver) : _deliver(std::move(deliver)) {}
+    ~DatagramPath() { reset(); }
 
     /// Gives what `deliver` gives, or 0 when the datagram was queued.
     int pass(std::string_view to, rtc::ByteSpan datagram);
@@ -36,9 +36,5 @@ private:
     rtc::qod::BitrateStats _incoming;
     std::jthread _thread;
 };
-
-/// Between the rooms and the caller's media callback, and between Vyx_RecvData and the rooms.
-using UDPSender = UDPTransport;
-using UDPReceiver = UDPTransport;
 
 } // namespace vyx
