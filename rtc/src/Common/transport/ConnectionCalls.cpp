@@ -51,7 +51,8 @@ void ConnectionI::queueReceived(Stream bytes, bool isLoneReply, unsigned run) {
 
 void ConnectionI::requestCheck() {
     const unsigned now = getCurTicks();
-    const bool isDue = _calls.isLookDue(now) || (!_calls.empty() && preferredChild()) || isKeepAliveDue(now);
+    const bool isDue =
+        _calls.isLookDue(now) || (!_calls.empty() && preferredChild()) || isPartnerDue(now) || isKeepAliveDue(now);
     if (isDue && !_checkQueued.exchange(true))
         queueEvent(makeHandle<EventBase>(EventBase::Check), false);
 }
@@ -274,6 +275,8 @@ void ConnectionI::checkCalls() {
                                                  ? Exception("agent-error:connection timeout:" + toString())
                                                  : Exception("agent-error:request timeout"));
     }
+    if (isPartnerDue(now))
+        renewPartner(now);
     keepAlive(now);
 }
 

@@ -159,6 +159,13 @@ void ConnectionI::markLost() {
 
 // The pair
 
+void ConnectionI::openPartner(const String& host, int port) {
+    const Handle<ConnectionI> child = _manager->make(_secure ? "stcp" : "tcp", _zipThreshold);
+    child->_timeout = _timeout.load();
+    if (child->connect(host, port, createRandId()))
+        setPairChild(child);
+}
+
 void ConnectionI::setPairChild(const Handle<ConnectionI>& child) {
     child->_pairParent = this;
     std::unique_lock lock(_mutex);
@@ -197,6 +204,20 @@ Handle<ConnectionI> ConnectionI::preferredChild() {
 void ConnectionI::probeChild() {
     if (const Handle<ConnectionI> child = _pairChild)
         child->_probe.store(true, std::memory_order_relaxed);
+}
+
+/// Only where there is traffic that may need it, since that has set the lost child's `_probe`.
+bool ConnectionI::isPartnerDue(unsigned now) const {
+    const Handle<ConnectionI> child = state().isPartnerMissed(now) ? _pairChild : nullptr;
+    return child && child->isReleased() && child->_probe;
+}
+
+void ConnectionI::renewPartner(unsigned now) {
+    changeState([now](PairState& state) { state.awaitPartner(now); });
+    const Handle<NetSender> sender = _sender;
+    String host;
+    if (int port = 0; sender && sender->getRemote(host, port))
+        openPartner(host, port);
 }
 
 /// The other connection of the pair, if it is up.

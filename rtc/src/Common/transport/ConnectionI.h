@@ -64,6 +64,8 @@ public:
     void attachSender(const Handle<NetSender>& sender);
     /// For an outgoing connection, which the manager then keeps under `key`. It may block to look the host up.
     bool connect(const String& host, int port, const String& key);
+    /// Gives a UDP connection its TCP partner.
+    void openPartner(const String& host, int port);
     void setPairChild(const Handle<ConnectionI>& child);
 
     /// Ends it at once, with its pair child; the calls that wait go to the pair parent or fail.
@@ -163,6 +165,8 @@ private:
     void setReplied(bool replied);
     Handle<ConnectionI> preferredChild();
     void probeChild();
+    bool isPartnerDue(unsigned now) const;
+    void renewPartner(unsigned now);
     bool isIdle() const;
     void finishClose();
     void queueEvent(Handle<EventBase> event, bool urgent);

@@ -129,11 +129,8 @@ Handle<ConnectionI> ConnectionManagerI::open(const String& endpointText, const S
             "ConnectionManagerI::getConnection connect error:" + endpoint.host + ":" + String(endpoint.port));
         return {};
     }
-    if (connection->type == ConnectionI::Udp && endpoint.hasFlag(Endpoint::PairTcp)) {
-        const Handle<ConnectionI> child = make(endpoint.protocol == "sudp" ? "stcp" : "tcp", endpoint.zipThreshold);
-        if (child->connect(endpoint.host, endpoint.port, key + ":pt"))
-            connection->setPairChild(child);
-    }
+    if (connection->type == ConnectionI::Udp && endpoint.hasFlag(Endpoint::PairTcp))
+        connection->openPartner(endpoint.host, endpoint.port);
     return connection;
 }
 

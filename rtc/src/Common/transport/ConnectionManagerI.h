@@ -53,8 +53,12 @@ public:
     const Handle<NetDriver> driver;
     /// Set when a UDP socket fails, cleared by any datagram: meanwhile UDP connections give up sooner.
     std::atomic<bool> networkChanged = false;
+    /// Set when UDP turns out to be blocked, cleared by any datagram: meanwhile the other pairs find out sooner.
+    std::atomic<bool> udpBlocked = false;
 
     Handle<AgentFactory> agents() const { return _agents; }
+    /// One that has neither a sender nor a place here yet.
+    Handle<ConnectionI> make(const String& protocol, int zipThreshold);
     unsigned connectionTimeout() const { return _timeout; }
     /// An outgoing connection has a key. While the manager is not active it closes the connection and returns false.
     bool addConnection(const Handle<ConnectionI>& connection, const String& key);
@@ -72,7 +76,6 @@ private:
         List::iterator entry;
     };
 
-    Handle<ConnectionI> make(const String& protocol, int zipThreshold);
     Handle<ConnectionI> open(const String& endpointText, const String& key);
     std::vector<Entry> nextToVisit(List& list);
     void moveToRelease(Place& place);

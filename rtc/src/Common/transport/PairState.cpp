@@ -5,6 +5,7 @@ namespace {
 
 /// How long a connection may still come up by itself once its partner has.
 constexpr int HeadStartMs = 1000;
+constexpr int PartnerIntervalMs = 3000;
 
 } // namespace
 
@@ -16,6 +17,10 @@ PairState::Reach PairState::reach() const {
 
 bool PairState::isChoiceDue(unsigned now) const {
     return _life == Life::Connecting && _partnerConnected && !isOnPartner() && int(now - _partnerTicks) >= HeadStartMs;
+}
+
+bool PairState::isPartnerMissed(unsigned now) const {
+    return isConnected() && _hadPartner && !_partnerConnected && int(now - _partnerTicks) >= PartnerIntervalMs;
 }
 
 void PairState::moveTo(Life life) {
@@ -34,6 +39,7 @@ void PairState::setPartner(const PairState& partner, unsigned now) {
         return;
     _partnerConnected = partner.isConnected();
     _partnerTicks = now;
+    _hadPartner = true;
     switchTo(_partnerConnected && _life == Life::Lost);
 }
 

@@ -24,6 +24,8 @@ public:
     bool hasReplied() const { return _replied || _partnerReplied; }
     bool hasRepliedItself() const { return _replied; }
     bool isPartnerUp() const { return _partnerConnected; }
+    /// It has lost its partner, or tried in vain to get a new one, a while ago.
+    bool isPartnerMissed(unsigned now) const;
     /// Whether the partner carries the traffic.
     bool isOnPartner() const { return _switches % 2 != 0; }
     /// Changes whenever the peer comes to see us on another connection; odd while that is the partner.
@@ -37,6 +39,8 @@ public:
     void setReplied(bool replied) { _replied = replied; }
     void setPartner(const PairState& partner, unsigned now);
     void choose(unsigned now);
+    /// A new partner is on its way.
+    void awaitPartner(unsigned now) { _partnerTicks = now; }
     /// The peer knows nothing of this connection any more, and has begun a new one.
     void renew() { _switches += 2; }
 
@@ -47,8 +51,9 @@ private:
     bool _replied : 1 = false;
     bool _partnerConnected : 1 = false;
     bool _partnerReplied : 1 = false;
+    bool _hadPartner : 1 = false;
     uint16_t _switches = 0;
-    uint32_t _partnerTicks = 0; ///< when the partner came up
+    uint32_t _partnerTicks = 0; ///< when the partner came up, was lost or was last awaited
 };
 
 } // namespace Common

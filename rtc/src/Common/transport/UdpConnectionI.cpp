@@ -11,6 +11,7 @@ constexpr unsigned char PacketEscape = 0xFE;
 
 constexpr int AckTimeoutMs = 6000;
 constexpr int AckTimeoutAfterNetworkChangeMs = 3000;
+constexpr int AckTimeoutOfBlockedMs = 1000;
 constexpr int DataTimeoutMs = 30000;
 /// A peer that takes part in an exchange of raw data is seldom silent for longer.
 constexpr int RawDataPatienceMs = 1000;
@@ -30,8 +31,9 @@ void UdpConnectionI::recvData(int first, int second, const unsigned char* data, 
     markActive();
     if (_hasUnansweredRawData.load(std::memory_order_relaxed))
         _hasUnansweredRawData.store(false, std::memory_order_relaxed);
-    if (_manager->networkChanged)
-        _manager->networkChanged = false;
+    for (std::atomic<bool>* mark : {&_manager->networkChanged, &_manager->udpBlocked})
+        if (*mark)
+            *mark = false;
 
     // The peer's stream sends it again, and slows down.
     if (_backlog.isFull())
@@ -162,8 +164,7 @@ UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
     } else if (probing && stream->isSendEmpty() && !hasClosedItself(*stream)) {
         if (!pair.isConnected())
             return Due::Connected;
-    } else if (stream->isTimeout(_manager->networkChanged ? AckTimeoutAfterNetworkChangeMs : AckTimeoutMs,
-                                 DataTimeoutMs)) {
+    } else if (stream->isTimeout(ackTimeout(hasChoice), DataTimeoutMs)) {
         // In an outage TCP is no help: it may repeat what it is given only long after the path's return.
         if (!hasChoice || _manager->networkChanged || hasClosedItself(*stream))
             return Due::GiveUp;
@@ -174,6 +175,12 @@ UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
     if (_blockageWatch.load().isRunning())
         return Due::EndSilence;
     return stream && !pair.isReleased() && isWaitingInSilence(now) ? Due::CheckAlive : Due::Nothing;
+}
+
+int UdpConnectionI::ackTimeout(bool hasChoice) const {
+    if (_manager->networkChanged)
+        return AckTimeoutAfterNetworkChangeMs;
+    return hasChoice && _manager->udpBlocked ? AckTimeoutOfBlockedMs : AckTimeoutMs;
 }
 
 bool UdpConnectionI::isRawDataUnanswered(unsigned now) const {
@@ -193,13 +200,16 @@ void UdpConnectionI::judgeSilence(unsigned now) {
         partner->ask();
     } else if (verdict == BlockageWatch::Verdict::Blocked) {
         report(LogInfo, "UdpConnectionI blocked,switch to pair connection");
+        _manager->udpBlocked = true;
         giveUp();
     }
 }
 
+/// A released connection has only waited for the peer to hear of it. If it stayed, a peer that comes back would go on
+/// with it, and get no data.
 void UdpConnectionI::giveUp() {
     dropStream();
-    markLost();
+    isReleased() ? close() : markLost();
 }
 
 void UdpConnectionI::keepAlive(unsigned now) {

@@ -39,6 +39,7 @@ private:
     Handle<NetStream> openStream();
     void dropStream();
     Due whatIsDue(unsigned now);
+    int ackTimeout(bool hasChoice) const;
     bool isRawDataUnanswered(unsigned now) const;
     void judgeSilence(unsigned now);
     void giveUp();

@@ -19,12 +19,15 @@ public:
             return {};
         connection->addServer("obj", makeHandle<EchoServer>());
         connection->setDataReceiver(this, true);
+        newest = connection;
         connection->attachSender(sender);
         return connection->getNetReceiver();
     }
 
     using DataReceiver::onRecvData;
     void onRecvData(const Handle<Connection>& connection, const Stream& data) override { connection->sendData(data); }
+
+    Handle<ConnectionI> newest;
 
 private:
     const Handle<ConnectionManagerI> _manager;
@@ -143,7 +146,8 @@ TEST_F(Loopback, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
     String host;
     int port = 0;
     listener->getLocal(host, port);
-    const Handle<NetSender> tcpListener = driver->listen("tcp", host, port, makeHandle<Acceptor>(manager, "stcp"));
+    const auto overTcp = makeHandle<Acceptor>(manager, "stcp");
+    const Handle<NetSender> tcpListener = driver->listen("tcp", host, port, overTcp);
     const Handle<ConnectionI> connection = manager->getConnection("sudp" + address + " -pt", true);
     const auto exchangeUntil = [&](const std::function<bool(PairState)>& condition) {
         return sweepUntil([&] {
@@ -153,6 +157,12 @@ TEST_F(Loopback, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
         });
     };
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); }));
+
+    // A partner that the peer lets go is replaced.
+    overTcp->newest->release();
+    ASSERT_TRUE(exchangeUntil([](PairState state) { return !state.isPartnerUp(); }));
+    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isPartnerUp(); }));
+
     driver->setConfig("NetEmulator.Udp.SendLoss", "1000");
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isOnPartner(); }));
     driver->setConfig("NetEmulator.Udp.SendLoss", "0");

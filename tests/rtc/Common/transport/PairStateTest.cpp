@@ -54,5 +54,17 @@ TEST(PairState, ThePartnerCarriesTheTrafficWhileTheConnectionDoesNot) {
     EXPECT_EQ(state.reach(), Reach::Lost);
 }
 
+TEST(PairState, OnlyALostPartnerIsMissed) {
+    PairState state = in(Life::Connected);
+    EXPECT_FALSE(state.isPartnerMissed(9000));
+    state.setPartner(in(Life::Connected), 9000);
+    EXPECT_FALSE(state.isPartnerMissed(12000));
+    state.setPartner(in(Life::Released), 12000);
+    EXPECT_FALSE(state.isPartnerMissed(14999));
+    EXPECT_TRUE(state.isPartnerMissed(15000));
+    state.awaitPartner(15000);
+    EXPECT_FALSE(state.isPartnerMissed(17999));
+}
+
 } // namespace
 } // namespace Common::test
