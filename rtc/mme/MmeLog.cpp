@@ -2,9 +2,8 @@
 
 #include "rtc/mme/EngineTrace.h"
 #include "rtc/src/toolbox/Immortal.h"
-#include "rtc/src/util/Files.h"
+#include "rtc/src/util/RotatingLog.h"
 
-#include <fstream>
 #include <mutex>
 
 namespace {
@@ -13,47 +12,26 @@ class TraceLog {
 public:
     int open() {
         const std::lock_guard lock(_mutex);
-        return _file.is_open() ? ZOS_OK : start(rtc::nextTraceFile("mme"));
+        const std::string path = rtc::nextTraceFile("mme");
+        if (!_file.isOpen() && !_file.open(path))
+            return rtc::mmeLog.failure("MME failed to open log file %s.", path.c_str());
+        return ZOS_OK;
     }
 
     int write(std::string_view text) {
         const std::lock_guard lock(_mutex);
-        if (!_file.is_open() || (_lines == LinesPerFile && changeFiles() != ZOS_OK))
+        if (!_file.write(text))
             return ZOS_FAILED;
-        _file << text << '\n';
-        if (++_lines % LinesPerFlush == 0)
+        if (_file.lines() % LinesPerFlush == 0)
             _file.flush();
         return ZOS_OK;
     }
 
 private:
-    static constexpr uint32_t LinesPerFile = 100'000;
     static constexpr uint32_t LinesPerFlush = 10;
 
-    int start(const std::string& path) {
-        // Zos_FileSave makes it readable for its owner alone.
-        if (Zos_FileSave(path, {}) == ZOS_OK)
-            _file.open(path, std::ios::binary);
-        if (!_file.is_open())
-            return rtc::mmeLog.failure("MME failed to open log file %s.", path.c_str());
-        _path = path;
-        _lines = 0;
-        return ZOS_OK;
-    }
-
-    int changeFiles() {
-        _file.close();
-        std::string next = rtc::nextTraceFile("mme");
-        // Ages count in seconds, so the file that was just filled may seem as old as the other.
-        if (next == _path)
-            next.replace(next.size() - std::string_view("0.log").size(), 1, next.ends_with("0.log") ? "1" : "0");
-        return start(next);
-    }
-
     std::mutex _mutex;
-    std::ofstream _file;
-    std::string _path;
-    uint32_t _lines = 0;
+    rtc::RotatingLog _file;
 };
 
 } // namespace

@@ -4,10 +4,10 @@
 #include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
+#include "rtc/src/util/RotatingLog.h"
 
 #include <atomic>
 #include <ctime>
-#include <fstream>
 #include <mutex>
 
 namespace qivmme {
@@ -18,7 +18,7 @@ std::atomic<uint32_t> filter = TraceWarning | TraceError | TraceCritical;
 struct Outputs {
     /// Held around the callback too: that keeps lines whole, and lets setCallback wait for it.
     std::mutex mutex;
-    std::ofstream file;
+    rtc::RotatingLog file;
     TraceCallback* callback = nullptr;
 };
 
@@ -79,8 +79,8 @@ void Trace::setFilter(uint32_t mask) {
 bool Trace::setFile(const std::string& path) {
     Outputs& outputs = rtc::immortal<Outputs>();
     const std::lock_guard lock(outputs.mutex);
-    outputs.file = path.empty() ? std::ofstream() : std::ofstream(path, std::ios::app);
-    return path.empty() || outputs.file.is_open();
+    outputs.file.close();
+    return path.empty() || outputs.file.open(path);
 }
 
 void Trace::setCallback(TraceCallback* callback) {
@@ -105,8 +105,8 @@ void Trace::add(TraceLevel level, TraceModule module, int id, const char* format
 
     Outputs& outputs = rtc::immortal<Outputs>();
     const std::lock_guard lock(outputs.mutex);
-    if (outputs.file.is_open())
-        outputs.file << line << std::endl;
+    if (outputs.file.write(line))
+        outputs.file.flush();
     if (outputs.callback)
         rtc::guarded("trace callback", [&] { outputs.callback->onTrace(level, line); });
 }

@@ -37,7 +37,8 @@ class Trace {
 public:
     /// Until it is set, warnings and all that is worse pass.
     static void setFilter(uint32_t mask);
-    /// Appends the lines to this file; an empty path closes it. False when it can't be opened.
+    /// Empties this file, which is the first or the second of "<name>0.log" and "<name>1.log", and writes the lines to
+    /// the two in turn (RotatingLog). An empty path ends that. False when it can't be opened.
     static bool setFile(const std::string& path);
     /// Null takes the callback away, and waits for a call that is running.
     static void setCallback(TraceCallback* callback);

@@ -27,6 +27,8 @@ public:
     virtual int StopPlayingFileAsMicrophone(int channel) = 0;
     virtual int StartRecordingPlayout(int channel, const std::string& path, const std::optional<AudioCodec>& codec) = 0;
     virtual int StopRecordingPlayout(int channel) = 0;
+    /// 1 or 0, or -1 for a channel that isn't there. A recording ends by itself when its file can't be written.
+    virtual int IsRecordingPlayout(int channel) = 0;
     /// Both directions, mixed.
     virtual int StartRecordingCall(int channel, const std::string& path, const std::optional<AudioCodec>& codec) = 0;
     virtual int StopRecordingCall(int channel) = 0;

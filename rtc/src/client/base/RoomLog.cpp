@@ -3,11 +3,11 @@
 #include "rtc/src/toolbox/Immortal.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
+#include "rtc/src/util/RotatingLog.h"
 
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
-#include <fstream>
 #include <mutex>
 #include <syslog.h>
 
@@ -19,7 +19,8 @@ constexpr int MinLogFiles = 10;
 
 struct LogState {
     std::mutex mutex;
-    std::ofstream file;
+    rtc::RotatingLog file{
+        [](const std::string& full) { return nextLogFile(std::filesystem::path(full).parent_path()); }};
     /// Lets an entry that nobody wants return before it is formatted.
     std::atomic<bool> isOpen = false;
     std::atomic<unsigned> mask = 0;
@@ -50,8 +51,7 @@ void writeLine(std::string_view message) {
     const std::string stamp =
         rtc::formatText("%02d:%02d:%02d.%03d ", local.tm_hour, local.tm_min, local.tm_sec, int(now % 1000));
     const std::lock_guard lock(state().mutex);
-    if (state().file.is_open())
-        state().file << stamp << message << '\n';
+    state().file.write(stamp + std::string(message));
 }
 
 /// The position behind the JSON value that begins at `start`, or the end of the text.
@@ -111,9 +111,7 @@ void logFailure(const char* source, const char* what, int line) {
 
 void openLog(const std::string& path) {
     const std::lock_guard lock(state().mutex);
-    if (!state().file.is_open())
-        state().file.open(path, std::ios::trunc);
-    state().isOpen = state().file.is_open();
+    state().isOpen = state().file.isOpen() || state().file.open(path);
 }
 
 void closeLog() {
