@@ -65,10 +65,10 @@ void Arc_McClose(ARC_MC_ID id) {
         arcLog.error("McClose invalid id %u.", id);
 }
 
-int Arc_McStart(ARC_MC_ID id, std::string_view endpoint, std::string_view param) {
+int Arc_McStart(ARC_MC_ID id, std::string_view endpoint, std::string_view param, std::function<void()> onFailed) {
     arcLog.trace();
     const auto media = findMedia(id);
-    return Zos_Result(media && media->start(endpoint, param));
+    return Zos_Result(media && media->start(endpoint, param, std::move(onFailed)));
 }
 
 const char* Arc_McGetState(ARC_MC_ID id) {

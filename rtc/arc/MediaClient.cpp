@@ -131,22 +131,27 @@ MediaClient::~MediaClient() {
     arcLog.info("ElemDelete Media Client elem@%p.", static_cast<void*>(this));
 }
 
-bool MediaClient::start(const String& endpoint, const String& param) {
+bool MediaClient::start(const String& endpoint, const String& param, std::function<void()> onFailed) {
     if (MediaState state = MediaState::Idle; !_state.compare_exchange_strong(state, MediaState::Connecting)) {
         arcLog.info("McStart id %u <%s>.", _id, nameOf(state));
         return true;
     }
     arcLog.info("McStart id %u start connect.", _id);
+    _onFailed = std::move(onFailed);
     if (_session->connect(endpoint, param, {}, {}))
         return true;
+    _onFailed = nullptr;
     onConnectResult(false);
     return false;
 }
 
 void MediaClient::onConnectResult(bool connected) {
     const MediaState next = connected ? MediaState::Connected : MediaState::Idle;
-    if (MediaState state = MediaState::Connecting; _state.compare_exchange_strong(state, next))
-        arcLog.info("onConnectResult %u state %s.", _id, nameOf(next));
+    if (MediaState state = MediaState::Connecting; !_state.compare_exchange_strong(state, next))
+        return;
+    arcLog.info("onConnectResult %u state %s.", _id, nameOf(next));
+    if (!connected && _onFailed)
+        _onFailed();
 }
 
 std::optional<std::string> MediaClient::statistic(const char* name) const {

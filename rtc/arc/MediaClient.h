@@ -28,7 +28,8 @@ public:
     explicit MediaClient(ARC_MC_ID id);
     ~MediaClient();
 
-    bool start(const Common::String& endpoint, const Common::String& param);
+    /// `onFailed` is for an attempt that fails after this has returned.
+    bool start(const Common::String& endpoint, const Common::String& param, std::function<void()> onFailed);
     MediaState state() const { return _state; }
     std::optional<std::string> statistic(const char* name) const;
 
@@ -52,6 +53,8 @@ private:
     const ARC_MC_ID _id;
     Common::Handle<Client::MediaSession> _session;
     std::atomic<MediaState> _state = MediaState::Idle;
+    /// Set before connecting.
+    std::function<void()> _onFailed;
     std::atomic<bool> _rudpOpen = false;
     std::array<Common::Handle<ArcStreamListener>, ARC_MC_STRM_TYPES> _streams;
     Common::Handle<RudpParms> _rudpParms;

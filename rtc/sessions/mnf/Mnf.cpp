@@ -121,6 +121,11 @@ int Mnf_MseNego(MNF_MSE& session) {
     return Zos_Result(session.negotiate());
 }
 
+int Mnf_MseReject(MNF_MSE& session) {
+    session.reject();
+    return ZOS_OK;
+}
+
 std::optional<rtc::sdp::Description> Mnf_MseFillSdp(MNF_MSE& session) {
     return session.takeAnswer();
 }

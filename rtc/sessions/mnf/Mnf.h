@@ -39,8 +39,10 @@ bool Mnf_MseSessPuOn(const MNF_MSE& session);
 
 /// An offer with the version of the one before is ignored, and leads to no answer.
 int Mnf_MseReadSdp(const rtc::sdp::Description& offer, MNF_MSE& session);
-/// Fails when every stream has failed to find a codec.
+/// Fails when the offer leaves no stream in use, for want of a codec.
 int Mnf_MseNego(MNF_MSE& session);
+/// For an offer that has been read and is refused: what was agreed before it holds again.
+int Mnf_MseReject(MNF_MSE& session);
 /// The answer, once after each negotiation.
 std::optional<rtc::sdp::Description> Mnf_MseFillSdp(MNF_MSE& session);
 int Mnf_MseApply(MNF_MSE& session, MNF_APPLY_KIND kind);

@@ -43,53 +43,73 @@ bool Session::read(const sdp::Description& offer) {
         mnfLog.info("MseReadSdp version not changed.");
         return true;
     }
+    _earlierAgreement = _agreement;
     if (!offer.find(kindOf(Medium::Audio)) && !offer.find(kindOf(Medium::Video))) {
         mnfLog.error("MseReadSdp mse <%p> invalid type.", static_cast<void*>(this));
         return false;
     }
     _phase = Phase::Local;
     _offer = offer;
-    _reliableUdp.remote = offer.has(ReliableUdp);
-    mnfLog.info("RudpReadSdp peer %s.", _reliableUdp.remote ? "enabled" : "disabled");
-    for (const Medium medium : Media) {
-        if (const sdp::Media* media = offer.find(kindOf(medium)))
-            addStream(medium).read(*media, offer);
-        else if (Stream* unwanted = stream(medium))
-            unwanted->withdraw();
-    }
+    readStreams();
     mnfLog.info("MseReadSdp mse <%p>.", static_cast<void*>(this));
     return true;
 }
 
+void Session::readStreams() {
+    _reliableUdp.remote = _offer.has(ReliableUdp);
+    mnfLog.info("RudpReadSdp peer %s.", _reliableUdp.remote ? "enabled" : "disabled");
+    for (const Medium medium : Media) {
+        if (const sdp::Media* media = _offer.find(kindOf(medium)))
+            addStream(medium).read(*media, _offer);
+        else if (Stream* unwanted = stream(medium))
+            unwanted->withdraw();
+    }
+}
+
 bool Session::hasNegotiated(const sdp::Description& offer) const {
-    return _phase == Phase::Negotiated && offer.origin.version == _answeredVersion;
+    return _phase == Phase::Negotiated && _agreement.offer && offer.origin.version == _agreement.offer->origin.version;
 }
 
 bool Session::negotiate() {
     const auto version = static_cast<unsigned long>(_offer.origin.version);
     _phase = Phase::Negotiated;
-    if (_offer.origin.version == _answeredVersion) {
+    if (hasNegotiated(_offer)) {
         mnfLog.info("MseNego version <%lu> no change.", version);
         return true;
     }
-    _origin.version = _answeredVersion ? _origin.version + 1 : _origin.sessionId;
-    _answeredVersion = _offer.origin.version;
-    _answerIsDue = true;
-    _reliableUdp.negotiated = _reliableUdp.local && _reliableUdp.remote;
-
-    bool anyAgreed = false;
-    for (const auto& stream : _streams) {
-        if (stream && stream->negotiate())
-            anyAgreed = true;
-        else if (stream)
-            mnfLog.warn("MseNego mse <%p> <%s> failed.", static_cast<void*>(this), stream->name());
-    }
+    _agreement = {_offer, _agreement.offer ? _agreement.version + 1 : _origin.sessionId, /*answerIsDue=*/true};
     mnfLog.info("MseNego mse <%p> version <%lu>.", static_cast<void*>(this), version);
-    return anyAgreed;
+    return negotiateStreams();
+}
+
+bool Session::negotiateStreams() {
+    _reliableUdp.negotiated = _reliableUdp.local && _reliableUdp.remote;
+    bool isAnyUsed = false, hasAnyFailed = false;
+    for (const auto& stream : _streams) {
+        if (stream && !stream->negotiate()) {
+            mnfLog.warn("MseNego mse <%p> <%s> failed.", static_cast<void*>(this), stream->name());
+            hasAnyFailed = true;
+        }
+        isAnyUsed |= stream && stream->isUsed();
+    }
+    return isAnyUsed || !hasAnyFailed;
+}
+
+void Session::reject() {
+    _agreement = _earlierAgreement;
+    _offer = _agreement.offer.value_or(sdp::Description());
+    for (const auto& stream : _streams) {
+        if (stream)
+            stream->setUsed(true);
+    }
+    // This closes again what the offer had added.
+    readStreams();
+    negotiateStreams();
+    mnfLog.info("MseReject mse <%p>.", static_cast<void*>(this));
 }
 
 std::optional<sdp::Description> Session::takeAnswer() {
-    if (!std::exchange(_answerIsDue, false)) {
+    if (!std::exchange(_agreement.answerIsDue, false)) {
         mnfLog.debug("MseFillSdp mse <%p> no need sdp.", static_cast<void*>(this));
         return std::nullopt;
     }
@@ -120,6 +140,7 @@ sdp::Description Session::describe() const {
 sdp::Description Session::sessionLines(Phase phase) const {
     sdp::Description description;
     description.origin = _origin;
+    description.origin.version = _agreement.version;
     description.connections = {_origin.address};
     description.otherLines = {"t=0 0"};
     if (_reliableUdp.in(phase))

@@ -34,7 +34,10 @@ public:
     /// Adds the streams that the offer has and the session lacks, and closes those that it leaves out. False when it
     /// has neither audio nor video.
     bool read(const sdp::Description& offer);
+    /// False when the offer leaves no stream in use, for want of a codec.
     bool negotiate();
+    /// Forgets the last offer that was read: what was agreed before it holds again.
+    void reject();
     /// Whether the offer has the version of the last one, so that reading it would change nothing.
     bool hasNegotiated(const sdp::Description& offer) const;
     /// Has a media description for each of the offer's, in its order; those that we don't take have the port 0.
@@ -52,6 +55,8 @@ private:
     bool hasVideo() const override;
     uint32_t audioStreamId() const override;
 
+    void readStreams();
+    bool negotiateStreams();
     sdp::Description sessionLines(Phase phase) const;
 
     const SessionParameters _parameters;
@@ -62,10 +67,17 @@ private:
 
     sdp::Origin _origin;
     sdp::Description _offer;
-    /// Of the offer that was last negotiated.
-    std::optional<uint64_t> _answeredVersion;
     Phase _phase = Phase::Local;
-    bool _answerIsDue = false;
+
+    struct Agreement {
+        std::optional<sdp::Description> offer;
+        /// Of our answer.
+        uint64_t version = 0;
+        bool answerIsDue = false;
+    };
+    Agreement _agreement;
+    /// From before the offer that was read last.
+    Agreement _earlierAgreement;
 };
 
 } // namespace rtc::mnf

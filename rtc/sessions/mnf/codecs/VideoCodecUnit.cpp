@@ -3,11 +3,19 @@
 #include "rtc/mvd/Mvd.h"
 #include "rtc/sessions/mnf/codecs/CodecList.h"
 #include "rtc/sessions/msf/MsfLog.h"
+#include "rtc/src/toolbox/Text.h"
 
 namespace rtc::mnf {
 namespace {
 
 constexpr size_t MaxCodecs = 8;
+
+/// Whether the parameters can only be those of a redundancy format, a list of payload types, or of retransmissions.
+bool isOfAnotherFormat(std::string_view parameters) {
+    parameters = trimmed(parameters);
+    return parameters.starts_with("apt=") ||
+           (!parameters.empty() && parameters.find_first_not_of("0123456789/ ") == parameters.npos);
+}
 
 } // namespace
 
@@ -33,8 +41,12 @@ bool VideoCodecUnit::hasChanged() const {
 
 void VideoCodecUnit::read(const sdp::Media& offer) {
     _codecs.remote.clear();
-    for (const sdp::Format& format : offeredCodecs(offer, MaxCodecs, "Vc"))
-        _codecs.remote.push_back(VideoCodec::fromOffer(format, offer));
+    for (const sdp::Format& format : offeredCodecs(offer, MaxCodecs, "Vc")) {
+        if (isOfAnotherFormat(sdp::valueFor(offer, "fmtp", format.payloadType).value_or("")))
+            mnfLog.error("VcReadSdp payload %d has another format's parameters.", format.payloadType);
+        else
+            _codecs.remote.push_back(VideoCodec::fromOffer(format, offer));
+    }
 }
 
 void VideoCodecUnit::negotiate() {

@@ -143,7 +143,7 @@ CallMedia::Offer CallMedia::negotiate(const std::string& description) {
         rseLog.error("ReadSdp decode sdp.");
         return Offer::Refused;
     }
-    Offer outcome = Offer::Agreed;
+    std::vector<Medium> added;
     for (const Medium medium : {Medium::Audio, Medium::Video}) {
         const sdp::Media* offered = offer->find(kindOf(medium));
         if (!offered || offered->port == 0 || uses(medium) || _negotiation->hasNegotiated(*offer))
@@ -151,13 +151,23 @@ CallMedia::Offer CallMedia::negotiate(const std::string& description) {
         rseLog.info("ReadSdp add stream %d.", int(medium));
         if (!addStream(medium)) {
             rseLog.error("ReadSdp add stream type %d.", int(medium));
+            std::ranges::for_each(added, std::bind_front(&CallMedia::closeStream, this));
             return Offer::Refused;
         }
-        outcome = Offer::AgreedWithNewStream;
+        added.push_back(medium);
     }
-    if (Mnf_MseReadSdp(*offer, *_negotiation) != ZOS_OK || Mnf_MseNego(*_negotiation) != ZOS_OK)
-        return Offer::Refused;
-    return outcome;
+    if (Mnf_MseReadSdp(*offer, *_negotiation) == ZOS_OK && Mnf_MseNego(*_negotiation) == ZOS_OK)
+        return added.empty() ? Offer::Agreed : Offer::AgreedWithNewStream;
+    rejectOffer();
+    return Offer::Refused;
+}
+
+void CallMedia::rejectOffer() {
+    Mnf_MseReject(*_negotiation);
+    for (const Medium medium : {Medium::Audio, Medium::Video}) {
+        if (!uses(medium))
+            closeStream(medium);
+    }
 }
 
 std::optional<std::string> CallMedia::takeAnswer() {
@@ -171,7 +181,7 @@ std::optional<std::string> CallMedia::takeAnswer() {
     return text;
 }
 
-// An engine stream is still open when its last negotiation has failed.
+// An engine stream is still open when its medium alone found no codec in the offer before.
 bool CallMedia::addStream(Medium medium) {
     const bool isAudio = medium == Medium::Audio;
     if (isAudio ? _audio == MVC_STREAM_NONE && !openAudio() : _video == MVD_STREAM_NONE && !openVideo())
@@ -230,14 +240,17 @@ void CallMedia::closeStream(Medium medium) {
     rseLog.info("CloseStream %s.", kindOf(medium));
 }
 
-bool CallMedia::connect(const std::string& endpoint, const std::string& content) {
+bool CallMedia::connect(const std::string& endpoint, const std::string& content, std::function<void()> onFailed) {
     if (endpoint.empty() || content.empty()) {
         rseLog.error("ConnectMediaSession <%u> invalid ep:<%s> cp<%s>.", _session.id, endpoint.c_str(),
                      content.empty() ? "" : HiddenSecret);
         return false;
     }
     rseLog.info("ConnectMediaSession session<%u> ep:<%s> cp<%s>.", _session.id, endpoint.c_str(), HiddenSecret);
-    if (Arc_McStart(_transport, endpoint, content) != ZOS_OK)
+    const auto tellFailure = [owner = std::weak_ptr(_lifetime), onFailed = std::move(onFailed)] {
+        performOnMain(owner, onFailed);
+    };
+    if (Arc_McStart(_transport, endpoint, content, tellFailure) != ZOS_OK)
         return fail("ConnectMediaSession failed.");
     _session.mediaState = "CONNECTING";
     return true;

@@ -25,14 +25,18 @@ public:
     enum class Offer { Refused, Agreed, AgreedWithNewStream };
 
     /// Reads the peer's description, opens the streams that it adds, and negotiates. They stay silent until `start`.
+    /// One that is refused changes nothing.
     Offer negotiate(const std::string& description);
+    /// Takes an agreement back. All is as it was before that offer.
+    void rejectOffer();
     /// Our side of what was last negotiated; it can be taken once.
     std::optional<std::string> takeAnswer();
     bool uses(mnf::Medium medium) const { return Mnf_MseHasStrm(*_negotiation, medium); }
     void closeStream(mnf::Medium medium);
 
-    /// Succeeds, and changes nothing, when the media session has been started before.
-    bool connect(const std::string& endpoint, const std::string& content);
+    /// Succeeds, and changes nothing, when the media session has been started before. `onFailed` is called on the main
+    /// thread when the peer's endpoint can't be reached or refuses us.
+    bool connect(const std::string& endpoint, const std::string& content, std::function<void()> onFailed);
     /// Gives the streams the negotiated codecs and features. One whose codec or address changes stops until `start`.
     bool apply();
     void start();

@@ -117,8 +117,12 @@ void RseEx::onDidAccept(bool accepted, const Props& props) {
 }
 
 bool RseEx::connectMedia(const Props& props) {
+    const auto onFailed = [this] {
+        if (_session.state < CallState::Terminating)
+            fail(MTC_CALL_MEDIA_FAILED, MTC_CALL_MEDIA_FAILED);
+    };
     if (!_media->connect(findProperty(props, CallEx::EndpointKey).value_or(""),
-                         findProperty(props, CallEx::ContentKey).value_or(""))) {
+                         findProperty(props, CallEx::ContentKey).value_or(""), onFailed)) {
         fail(MTC_CALL_MEDIA_FAILED, MTC_CALL_MEDIA_FAILED);
         return false;
     }

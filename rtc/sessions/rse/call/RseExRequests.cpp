@@ -144,6 +144,7 @@ void RseEx::holdUpdate(const Request& request) {
         _session.notify(MtcCallAddAudioRequestNotification);
     } else {
         rseLog.warn("OnUpdated unknown service.");
+        _media->rejectOffer();
         return refuseUpdate(request);
     }
     _heldUpdate = request;

@@ -20,6 +20,7 @@ using testing::ElementsAre, testing::HasSubstr, testing::UnorderedElementsAre;
 namespace {
 
 const std::string Voice = "m=audio 9 RTP/AVP 0\n";
+const std::string NoCommonVoice = "m=audio 9 RTP/AVP 18\n";
 const std::string Picture = "m=video 9 RTP/AVP 96\na=rtpmap:96 H264/90000\na=fmtp:96 packetization-mode=1\n";
 const std::string NoPicture = "m=video 0 RTP/AVP 96\n";
 const std::string NoCommonPicture = "m=video 9 RTP/AVP 31\n";
@@ -217,13 +218,32 @@ TEST_F(CallEnabler, UpdatesOpenAndCloseOneVideoStream) {
     EXPECT_EQ(untaken(MtcCallRmvVideoOkNotification), 1);
     EXPECT_EQ(videoStreams(), 0);
 
-    // The stream that is opened for this finds no codec, and is there for the next offer.
+    // The stream that is opened for this finds no codec.
     EXPECT_EQ(update(Voice + NoCommonPicture), "refused");
     client().onUpdated_begin(nullptr, CallId, mediaProps(offer(Voice + Picture, ++version)));
     await(MtcCallAddVideoRequestNotification);
     EXPECT_EQ(videoStreams(), 1);
     EXPECT_TRUE(Mtc_CallHasVideo(id));
     EXPECT_EQ(update("m=audio"), "refused");
+}
+
+TEST_F(CallEnabler, ARefusedUpdateLeavesTheCallAsItWas) {
+    connect(Voice);
+    EXPECT_THAT(update(Voice), HasSubstr("m=audio 3"));
+    for (const auto& [media, isNew] :
+         {std::pair(NoCommonVoice, true), {NoCommonVoice, false}, {"m=text 9 A 1", true}}) {
+        version -= !isNew;
+        EXPECT_EQ(update(media), "refused") << media;
+    }
+    EXPECT_THAT(update(Voice), HasSubstr("m=audio 3"));
+    EXPECT_EQ(untaken(MtcCallRmvAudioOkNotification) + untaken(MtcCallAddAudioRequestNotification), 0);
+}
+
+TEST_F(CallEnabler, AMediaEndpointThatRefusesEndsTheCall) {
+    endpoints[0]->close();
+    connect(Voice);
+    EXPECT_EQ(awaitEnd(), 1213);
+    EXPECT_EQ(awaitRequests(1).back(), "release 77 1213");
 }
 
 TEST_F(CallEnabler, DataAndFilesArrive) {

@@ -96,6 +96,9 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
                "a=extmap:4/recv urn:3gpp:video-orientation\na=extmap:15 urn:varnok:picture-id\n"),
          "m=video P RTP/AVPF 102\na=rtpmap:102 H264/90000\na=fmtp:102 profile-level-id=64800D; packetization-mode=1\n"
          "a=rtcp-fb:* nack\na=extmap:4/send urn:3gpp:video-orientation\n"},
+        {offer("m=video 1 RTP/AVP 96 97 98\na=rtpmap:96 H264/90000\na=fmtp:96 apt=98\na=rtpmap:97 H264/90000\n"
+               "a=fmtp:97 96/98\na=rtpmap:98 H264/90000\na=fmtp:98 unheard-of=1\n"),
+         "m=video P RTP/AVPF 98\na=rtpmap:98 H264/90000\na=fmtp:98 profile-level-id=648016; packetization-mode=1\n"},
         {offer("m=audio 1 RTP/AVP 97\na=rtpmap:97 AMR/8000\na=fmtp:97 octet-align=1\n"), "refused"},
         // We don't encrypt, so a secure profile is refused, for one stream or for all.
         {offer("m=audio 1 RTP/AVP 0\nm=video 3 RTP/SAVPF 96\na=rtpmap:96 H264/90000\n"),
