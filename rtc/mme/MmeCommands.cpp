@@ -19,10 +19,14 @@ constexpr size_t MaxLineLength = 1023;
 /// A file of this size or less is taken to be still in the making.
 constexpr uint64_t UnfinishedFileSize = 9;
 
+Command resultCommand(std::string_view signature, std::function<int(const CommandArguments&)> function) {
+    return {signature, [function](const CommandArguments& given) { return std::to_string(function(given)); }};
+}
+
 struct Registry {
     std::mutex mutex;
     CommandTable commands{
-        {"Mme_CfgSetLogFile", resultCommand("s", [](const auto& given) { return Mme_CfgSetLogFile(given.word); })},
+        {"Mme_CfgSetLogFile", resultCommand("s", [](const auto& given) { return Mme_CfgSetLogFile(given.words[0]); })},
         {"Mme_CfgSetLogLevelX",
          resultCommand("d", [](const auto& given) { return Mme_CfgSetLogLevelX(given.numbers[0]); })},
     };
@@ -50,7 +54,7 @@ std::optional<CommandArguments> readArguments(std::string_view signature, uint32
         if (!(words >> word))
             return std::nullopt;
         if (kind == 's')
-            arguments.word = word;
+            arguments.words.push_back(word);
         else if (const auto number = parseArgument(word))
             arguments.numbers.push_back(*number);
         else
@@ -71,10 +75,6 @@ std::string answerTo(const CommandTable& commands, uint32_t streamId, std::strin
 
 } // namespace
 
-Command resultCommand(std::string_view signature, std::function<int(const CommandArguments&)> function) {
-    return {signature, [function](const CommandArguments& given) { return std::to_string(function(given)); }};
-}
-
 std::string runCommands(const CommandTable& commands, uint32_t streamId, std::string_view script) {
     std::string answers;
     while (!script.empty()) {
@@ -83,6 +83,25 @@ std::string runCommands(const CommandTable& commands, uint32_t streamId, std::st
         answers += line.starts_with('#') ? std::string(line) : answerTo(commands, streamId, line) + "\n";
     }
     return answers;
+}
+
+void runCommandFile(std::string_view name, const CommandTable& commands, uint32_t streamId, int64_t headerMs,
+                    const std::function<void(CommandFileLine kind, const std::string& line)>& log) {
+    const std::string folder = Zos_CfgGetLogDir();
+    const std::string stem = (folder.empty() ? "." : folder) + "/" + std::string(name);
+    const std::string commandFile = stem + ".cmd";
+    const std::string answerFile = stem + ".end";
+
+    const auto script = Zos_FileLoad(commandFile);
+    if (!script || script->size() <= UnfinishedFileSize)
+        return;
+    if (Zos_FileSave(answerFile, headerLine(headerMs)) == ZOS_OK) {
+        log(CommandFileLine::Began, "execute file " + commandFile);
+        Zos_FileAppend(answerFile, runCommands(commands, streamId, *script));
+    } else {
+        log(CommandFileLine::Failed, "CMD Failed: open " + answerFile);
+    }
+    Zos_FileRemove(commandFile);
 }
 
 bool commandFilesAreOn() {
@@ -108,19 +127,8 @@ void Mme_CmdRegister(rtc::CommandTable commands) {
 }
 
 void Mme_CmdFileRun(uint32_t streamId, std::string_view name) {
-    const std::string folder = Zos_CfgGetLogDir();
-    const std::string stem = (folder.empty() ? "." : folder) + "/" + std::string(name);
-    const std::string commandFile = stem + ".cmd";
-    const std::string answerFile = stem + ".end";
-
-    const auto script = Zos_FileLoad(commandFile);
-    if (!script || script->size() <= rtc::UnfinishedFileSize)
-        return;
-    if (Zos_FileSave(answerFile, rtc::headerLine(rtc::wallMs())) == ZOS_OK) {
-        rtc::mmeLog.info("execute file %s", commandFile.c_str());
-        Zos_FileAppend(answerFile, rtc::runCommands(rtc::registeredCommands(), streamId, *script));
-    } else {
-        rtc::mmeLog.warn("CMD Failed: open %s", answerFile.c_str());
-    }
-    Zos_FileRemove(commandFile);
+    const auto log = [](rtc::CommandFileLine kind, const std::string& line) {
+        rtc::mmeLog.print(kind == rtc::CommandFileLine::Began ? ZOS_LOG_INFO : ZOS_LOG_WARN, "%s", line.c_str());
+    };
+    rtc::runCommandFile(name, rtc::registeredCommands(), streamId, rtc::wallMs(), log);
 }

@@ -17,9 +17,9 @@ namespace rtc {
 struct CommandArguments {
     /// The stream for which the file is run.
     uint32_t stream = 0;
-    /// The word ("s"), of which a signature has at most one.
-    std::string word{};
-    /// The numbers ("d") and booleans ("b") in order. A negative one wraps.
+    /// The words ("s") in order.
+    std::vector<std::string> words{};
+    /// The numbers ("d") in order. A negative one wraps.
     std::vector<uint32_t> numbers{};
 };
 
@@ -32,11 +32,15 @@ struct Command {
 
 using CommandTable = std::map<std::string, Command, std::less<>>;
 
-/// A command whose result line is the number that `function` returns.
-Command resultCommand(std::string_view signature, std::function<int(const CommandArguments&)> function);
-
 /// Runs the lines of a command file, and gives a line for each: its result, or the line itself when it is a comment.
 std::string runCommands(const CommandTable& commands, uint32_t streamId, std::string_view script);
+
+enum class CommandFileLine { Began, Failed };
+
+/// Runs and deletes "<name>.cmd", if there is one with more than 9 bytes, and writes a header line with `headerMs` and
+/// the results to "<name>.end". `log` gets the line for the caller's own log.
+void runCommandFile(std::string_view name, const CommandTable& commands, uint32_t streamId, int64_t headerMs,
+                    const std::function<void(CommandFileLine kind, const std::string& line)>& log);
 
 /// Whether the trace level is so high that the streams run their command files.
 bool commandFilesAreOn();
@@ -49,5 +53,5 @@ std::string headerLine(int64_t milliseconds);
 /// The voice and the video component, which lie above this library, add their functions when they start.
 void Mme_CmdRegister(rtc::CommandTable commands);
 
-/// Runs and deletes "<name>.cmd", if there is one with more than 9 bytes. A command may close the stream.
+/// Runs "<name>.cmd" with the registered functions. A command may close the stream.
 void Mme_CmdFileRun(uint32_t streamId, std::string_view name);
