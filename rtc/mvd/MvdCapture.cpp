@@ -1,8 +1,18 @@
 #include "rtc/mvd/MvdCapture.h"
 
+#include "rtc/media/files/FilmPlugin.h"
 #include "rtc/mvd/Module.h"
 
 using namespace mvd;
+
+namespace {
+
+/// The first time takes half a second, which received packets would spend waiting for the module's lock.
+void loadFilmPlugin() {
+    qivmme::FilmPlugin::get();
+}
+
+} // namespace
 
 int Mvd_CaptureAttach(MVD_STREAM_ID id, std::string_view captureId) {
     const auto attach = [&](MvdStream& stream) { return stream.sources().CaptureAttach(captureId); };
@@ -26,6 +36,7 @@ int Mvd_RelayDetach(MVD_STREAM_ID to, MVD_STREAM_ID from) {
 }
 
 int Mvd_FilePlayAsCamera(std::string_view path, uint32_t voiceStream, bool circular) {
+    loadFilmPlugin();
     const std::string file(path);
     return enter()
         .run([&](MvdwEngine& engine) { return engine.files().FilePlayAsCamera(file, voiceStream, circular); })
@@ -41,6 +52,7 @@ int Mvd_FilePlayStop(std::string_view path) {
 
 int Mvd_FileRecSendStart(MVD_STREAM_ID id, std::string_view path, uint32_t type, uint32_t width, uint32_t height,
                          uint32_t audioSource) {
+    loadFilmPlugin();
     const StreamFiles::Recording recording{std::string(path), type, width, height, audioSource};
     return enter()
         .require(width != 0 && height != 0, "height or width is zero")

@@ -163,6 +163,8 @@ std::optional<Statistics> Session::takeReportBlocks(const std::vector<ReportBloc
             std::max(static_cast<int32_t>(block.extendedHighestSequence - last.extendedHighestSequence), 1);
         weights += weight;
         weightedLoss += weight * block.fractionLost;
+        _reportedPackets += block.extendedHighestSequence - last.extendedHighestSequence;
+        _reportedLost += static_cast<uint32_t>(block.cumulativeLost - last.cumulativeLost);
         last = block;
         report.jitter = std::max(report.jitter, block.jitter);
         if (block.lastSenderReport != 0) {
@@ -178,7 +180,10 @@ std::optional<Statistics> Session::takeReportBlocks(const std::vector<ReportBloc
         report.cumulativeLost += static_cast<uint32_t>(std::max(block.cumulativeLost, 0));
         report.extendedHighestSequence += block.extendedHighestSequence;
     }
-    return _remoteReport = report;
+    _reportedLosses.Add(_reportedLost, _reportedPackets, nowMs);
+    _remoteReport = report;
+    _remoteReport->lossPercent = _reportedLosses.LossPercent();
+    return report;
 }
 
 uint64_t Session::ntpTime(int64_t nowMs) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/media/rate/LostRecorder.h"
 #include "rtc/media/rtp/Receiver.h"
 #include "rtc/media/rtp/Sender.h"
 
@@ -67,7 +68,7 @@ public:
     /// Takes the place of the measured round trip.
     void setExternalRtt(int rttMs) { _externalRttMs = rttMs; }
     std::optional<int> rttMs() const { return _externalRttMs ? _externalRttMs : _measuredRttMs; }
-    /// The peer's last report about our packets.
+    /// The peer's last report about our packets; its percentage is that of the last ten seconds.
     std::optional<Statistics> remoteReport() const { return _remoteReport; }
     std::optional<SenderClock> senderClock() const { return _senderClock; }
     Counters rtcpSent() const { return _rtcpSent; }
@@ -105,6 +106,10 @@ private:
     /// The newest block about each of our streams.
     std::map<uint32_t, ReportBlock> _remoteBlocks;
     std::optional<Statistics> _remoteReport;
+    /// What the peer has reported since the first block, and the loss of the last ten seconds from it.
+    uint32_t _reportedPackets = 0;
+    uint32_t _reportedLost = 0;
+    LostRecorder _reportedLosses;
     std::optional<int> _measuredRttMs;
     std::optional<int> _externalRttMs;
     Counters _rtcpSent;

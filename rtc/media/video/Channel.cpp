@@ -29,7 +29,7 @@ void Channel::connectInput(int sourceId, PictureSource& source) {
     _encoder.ConnectSource(sourceId, false);
     _input = source.subscribe({
         [this, sourceId](const Picture& picture) {
-            _encoder.DeliverFrame(sourceId, picture);
+            _encoder.storePicture(sourceId, picture);
             if (!_receiver.pictures().last())
                 _relayed.deliver({picture.frame});
         },
@@ -47,7 +47,7 @@ void Channel::disconnectInput() {
 void Channel::connectRelay(Channel& from, int kind) {
     _encoder.ConnectSource(from._id, kind == MainRelayKind);
     _relays[from._id] = from._relayed.subscribe(
-        {[this, sourceId = from._id](const Picture& picture) { _encoder.DeliverFrame(sourceId, picture); }});
+        {[this, sourceId = from._id](const Picture& picture) { _encoder.storePicture(sourceId, picture); }});
 }
 
 void Channel::disconnectRelay(int from) {

@@ -81,7 +81,9 @@ private:
         if (_calls.contains(id))
             return mtcLog.warn("%s same sess<%u>.", step, id);
         mtcLog.info("%s <%u>", step, id);
-        const std::string own = Mtc_UeDbGetId().value_or("");
+        const MTC_USER_ID_TYPE login = Mtc_UeGetIdType();
+        const bool isAddress = login == MTC_USER_ID_PHONE || login == MTC_USER_ID_EMAIL;
+        const std::string own = Mtc_UeDbGetId(isAddress ? login : MTC_USER_ID_USERNAME).value_or("");
         const std::string peer = Mtc_CallGetPeerName(id);
         _calls[id] = {.callId = isOrigin ? "" : Mtc_CallGetCallId(id),
                       .caller = isOrigin ? own : peer,

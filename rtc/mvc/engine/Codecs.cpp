@@ -40,17 +40,16 @@ uint32_t rateAtLeast(uint32_t wanted, std::initializer_list<uint32_t> rates) {
 } // namespace
 
 CodecTable defaultCodecs(qivmme::VoECodec& engine) {
-    const MvcCdcCfg candidates[] = {
-        {0, "PCMU", 8000, 16, 1, 20, 64000},          {8, "PCMA", 8000, 16, 1, 20, 64000},
-        {18, "G729AB", 8000, 16, 1, 20, 8000},        {9, "G722", 16000, 16, 1, 20, 64000},
-        {111, "AAC", 32000, 16, 1, 16, 32000},        {116, "opus", 16000, 16, 1, 20, 24000},
-        {103, "AMR", 8000, 16, 1, 20, 12200},         {104, "AMR-WB", 16000, 16, 1, 20, 23850},
-        {108, "telephone-event", 8000, 16, 1, 20, 0},
-    };
     CodecTable table;
-    for (const MvcCdcCfg& candidate : candidates) {
-        if (findEngineCodec(engine, candidate.name))
-            table.push_back({candidate, candidate.name});
+    for (const char* name : {"PCMU", "PCMA", "G722", "AAC", "opus", "AMR", "AMR-WB", "telephone-event"}) {
+        const auto codec = findEngineCodec(engine, name);
+        if (!codec)
+            continue;
+        const auto clockRate = uint32_t(codec->sampleRate);
+        // Half a frame of AAC is what our peers call its packet time.
+        const uint32_t packetTime = codec->name == "AAC" ? 16 : uint32_t(codec->packetSize) * 1000 / clockRate;
+        table.push_back(
+            {{uint32_t(codec->payloadType), name, clockRate, 16, 1, packetTime, uint32_t(codec->bitRate)}, name});
     }
     return table;
 }

@@ -14,7 +14,7 @@ struct MvcwCdcEntry {
 
 using CodecTable = std::vector<MvcwCdcEntry>;
 
-/// What a new stream starts with: those of the known codecs that the engine has.
+/// What a new stream starts with: those of the known codecs that the engine has, with the engine's values.
 CodecTable defaultCodecs(qivmme::VoECodec& engine);
 
 /// The first that the engine lists under that name and, unless it is 0, with that sample rate.

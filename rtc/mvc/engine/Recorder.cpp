@@ -12,7 +12,7 @@ int Recorder::RecPlayStart(int channel, const std::string& path, uint32_t fileTy
         return ZOS_FAILED;
     // The engine would begin the file anew, and a room repeats this call every two seconds.
     if (const auto running = _playoutFiles.find(channel); running != _playoutFiles.end() && running->second == path)
-        return ZOS_OK;
+        return _engine.file().IsRecordingPlayout(channel) == 1 ? ZOS_OK : ZOS_FAILED;
     if (failed(_engine.file().StartRecordingPlayout(channel, path, codec), "start recording playout."))
         return ZOS_FAILED;
     _playoutFiles[channel] = path;

@@ -17,7 +17,8 @@ public:
     Recorder(qivmme::VoiceEngine& engine, const MicrophoneProcessing& microphone)
         : _engine(engine), _microphone(microphone) {}
 
-    /// A recording into the same file goes on.
+    /// A recording into the same file goes on. One that can't be written any more fails until it is stopped, since
+    /// beginning the file anew would lose what it holds.
     int RecPlayStart(int channel, const std::string& path, uint32_t fileType);
     int RecPlayStop(int channel);
     /// For a channel that is about to be deleted.

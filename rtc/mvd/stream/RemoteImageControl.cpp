@@ -86,7 +86,9 @@ int RemoteImageControl::RtpExtAppSend(uint8_t subtype, rtc::ByteSpan data, uint8
 }
 
 bool RemoteImageControl::onItem(uint8_t subtype, rtc::ByteSpan data, int captureId) {
-    // Without an agreed type, subtype 0 is the sender's rate byte and not a request.
+    // This is the rate byte of the peer's sender.
+    if (subtype == 0)
+        return false;
     if (_requestType == 0 || subtype < _requestType || subtype > _requestType + 2)
         return true;
     Item item{};

@@ -266,17 +266,15 @@ TEST_F(Call, TheReceiverZoomsTheSendersCamera) {
     onBoth([](MVD_STREAM_ID id) { return Mvd_RicSetRtpExt(id, 13); });
     startPair();
     ASSERT_OK(Mvd_RicSetEnable(receiver, true));
-    EXPECT_THAT(
-        awaitEvent(MVD_EVNT_IMAGE_CONTROL, receiver, [](const MvdEvnt& e) { return e.subtype == 14; }).value().data,
-        testing::ElementsAre(0, 0, 255));
+    // The rate byte that the peer's sender puts into the same extension is none of these events.
+    EXPECT_THAT(awaitEvent(MVD_EVNT_IMAGE_CONTROL, receiver).value().data, testing::ElementsAre(0, 0, 255));
 
     // Late repeats of the first report may still arrive, and count as the answer; so the gesture is repeated.
     const auto zoomIn = [](MvdStream& stream) { return stream.imageControl().RicSetParm({0.5f, 0.5f, 4}); };
-    const auto answered = [](const MvdEvnt& event) { return event.subtype == 14; };
     std::optional<MvdEvnt> report;
     do {
         ASSERT_OK(callStream(receiver, zoomIn).result());
-        report = awaitEvent(MVD_EVNT_IMAGE_CONTROL, receiver, answered);
+        report = awaitEvent(MVD_EVNT_IMAGE_CONTROL, receiver);
     } while (report.value().data[2] == 255);
     EXPECT_THAT(report->data, testing::ElementsAre(95, 95, 63));
     EXPECT_TRUE(runtime.runUntil([&] { return qivmme::FrameStamp::findAll(screen.last()).empty(); }))

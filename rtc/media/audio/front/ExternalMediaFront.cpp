@@ -20,7 +20,10 @@ public:
     std::unique_ptr<SoundTap> OpenTap(int id, TapPoint point, int sampleRate, Listener listener) override {
         if (_engine.answer(unless(Resampler::supports(sampleRate) && listener, InvalidArgument)) != 0)
             return nullptr;
-        auto tap = std::make_unique<Tap>(sampleRate, std::move(listener));
+        auto tap = std::make_unique<Tap>(sampleRate, [listener = std::move(listener)](SampleSpan sound) {
+            listener(sound);
+            return true;
+        });
         const int result = _engine.withStages(id, [&](SoundStages& stages) { stages.taps(point).add(*tap); });
         return result == 0 ? std::move(tap) : nullptr;
     }

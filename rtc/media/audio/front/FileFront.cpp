@@ -47,6 +47,12 @@ public:
     }
     int StopRecordingPlayout(int id) override { return replaceRecording(id, TapPoint::Playout, nullptr); }
 
+    int IsRecordingPlayout(int id) override {
+        int recording = -1;
+        _engine.withStages(id, [&](SoundStages& stages) { recording = stages.taps(TapPoint::Playout).isRecording(); });
+        return recording;
+    }
+
     int StartRecordingCall(int id, const std::string& path, const std::optional<AudioCodec>& codec) override {
         return record(id, TapPoint::Call, path, codec);
     }

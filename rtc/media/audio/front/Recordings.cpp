@@ -7,11 +7,11 @@ namespace qivmme::audio {
 namespace {
 
 std::unique_ptr<Tap> recordWhileWritten(std::function<bool(SampleSpan)> write) {
-    return std::make_unique<Tap>(SampleRate, [write = std::move(write)](SampleSpan sound) mutable {
-        if (write && !write(sound)) {
-            write = nullptr;
+    return std::make_unique<Tap>(SampleRate, [write = std::move(write)](SampleSpan sound) {
+        const bool written = write(sound);
+        if (!written)
             Trace::add(TraceError, TraceModule::Voice, -1, "a recording has ended: it can't be written");
-        }
+        return written;
     });
 }
 

@@ -34,16 +34,13 @@ public:
 
     int GetSentRTCPStatistics(int id, VoiceRtcpStatistics& statistics) override {
         return _engine.withChannel(id, [&](VoiceChannel& channel) {
-            const std::optional<rtp::Statistics> report = channel.session().remoteReport();
-            statistics = converted(report.value_or(rtp::Statistics()), channel.session());
-            return unless(report.has_value(), NoData);
+            return fill(statistics, channel.session().remoteReport(), channel.session());
         });
     }
 
     int GetReceivedRTCPStatistics(int id, VoiceRtcpStatistics& statistics) override {
         return _engine.withChannel(id, [&](VoiceChannel& channel) {
-            statistics =
-                converted(channel.session().receiver().statistics().value_or(rtp::Statistics()), channel.session());
+            return fill(statistics, channel.session().receiver().statistics(), channel.session());
         });
     }
 
@@ -98,13 +95,16 @@ public:
     }
 
 private:
-    static VoiceRtcpStatistics converted(const rtp::Statistics& statistics, const rtp::Session& session) {
-        return {.fractionLost = statistics.fractionLost,
-                .cumulativeLost = statistics.cumulativeLost,
-                .lossPercent = statistics.lossPercent,
-                .extendedHighestSequence = statistics.extendedHighestSequence,
-                .jitter = statistics.jitter,
-                .rttMs = session.rttMs().value_or(-1)};
+    static VoiceError fill(VoiceRtcpStatistics& out, const std::optional<rtp::Statistics>& from,
+                           const rtp::Session& session) {
+        const rtp::Statistics figures = from.value_or(rtp::Statistics());
+        out = {.fractionLost = figures.fractionLost,
+               .cumulativeLost = figures.cumulativeLost,
+               .lossPercent = figures.lossPercent,
+               .extendedHighestSequence = figures.extendedHighestSequence,
+               .jitter = figures.jitter,
+               .rttMs = session.rttMs().value_or(-1)};
+        return unless(from.has_value(), NoData);
     }
 
     Engine& _engine;

@@ -11,19 +11,26 @@ class Tap final : public SoundTap {
 public:
     /// The engine's end, which may outlive the tap.
     using Line = CallbackSlot<Tap>;
+    /// Gives false when it wants to hear no more.
+    using Listener = std::function<bool(SampleSpan)>;
 
-    Tap(int sampleRate, VoEExternalMedia::Listener listener)
-        : _resampler(SampleRate, sampleRate), _listener(std::move(listener)) {
+    Tap(int sampleRate, Listener listener) : _resampler(SampleRate, sampleRate), _listener(std::move(listener)) {
         _line->set(this);
     }
     ~Tap() override { _line->set(nullptr); }
 
     std::weak_ptr<Line> line() const { return _line; }
-    void hear(const Frame& frame) { _listener(_resampler.convert(frame)); }
+    void hear(const Frame& frame) {
+        if (_listens)
+            _listens = _listener(_resampler.convert(frame));
+    }
+    /// From any thread.
+    bool listens() const { return _listens; }
 
 private:
     Resampler _resampler;
-    VoEExternalMedia::Listener _listener;
+    const Listener _listener;
+    std::atomic<bool> _listens = true;
     const std::shared_ptr<Line> _line = std::make_shared<Line>();
 };
 
@@ -51,6 +58,9 @@ public:
         _recording.swap(recording);
         return recording;
     }
+
+    /// False too when it has ended by itself.
+    bool isRecording() const { return _recording && _recording->listens(); }
 
     void write(const Frame& frame, TappedFrames& tapped) {
         std::erase_if(_lines, [](const auto& line) { return line.expired(); });

@@ -14,10 +14,10 @@ void RateRequests::onPacket(const rtp::IncomingPacket& incoming, rtp::Session& s
     if (!estimate || estimate->bps == 0)
         return;
 
-    _estimateBps = estimate->bps;
-    uint32_t bps = _allowance.update(_estimateBps, received.bitRate(nowMs));
+    _allowedBps = _allowance.update(estimate->bps, received.bitRate(nowMs));
+    uint32_t bps = _allowedBps;
     if (_limit.fraction < 1) {
-        const auto share = static_cast<uint32_t>(static_cast<float>(_estimateBps) * _limit.fraction);
+        const auto share = static_cast<uint32_t>(static_cast<float>(estimate->bps) * _limit.fraction);
         bps = std::min(bps, std::max(share, _limit.minKbps * 1000));
     }
     session.sendTmmbr(_limit.maxKbps != 0 ? std::min(bps, _limit.maxKbps * 1000) : bps);

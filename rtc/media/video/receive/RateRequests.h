@@ -13,15 +13,15 @@ public:
 
     void onPacket(const rtp::IncomingPacket& incoming, rtp::Session& session, int64_t nowMs);
     void setLimit(const RateControl::ReceiveLimit& limit) { _limit = limit; }
-    /// 1 to 5, or 0 without an estimate.
-    int networkClass() const { return _estimateBps == 0 ? 0 : networkLevel(_estimateBps); }
+    /// 1 to 5, or 0 without an estimate. It goes by the allowance, since the estimate stays close to what arrives.
+    int networkClass() const { return _allowedBps == 0 ? 0 : networkLevel(_allowedBps); }
 
 private:
     LostRecorder _losses;
     ReceiveBandwidthEstimator _estimator;
     RateAllowance _allowance;
     RateControl::ReceiveLimit _limit;
-    uint32_t _estimateBps = 0;
+    uint32_t _allowedBps = 0;
 };
 
 } // namespace qivmme

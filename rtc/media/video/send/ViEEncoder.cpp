@@ -72,7 +72,7 @@ bool ViEEncoder::isComposing() const {
     return _stage.codec() && Compositor::isLayout(_stage.codec()->svc.layoutMode) && _compositor.hasSources();
 }
 
-void ViEEncoder::DeliverFrame(int sourceId, const Picture& picture) {
+void ViEEncoder::storePicture(int sourceId, const Picture& picture) {
     std::unique_lock lock(_mutex);
     if (isComposing()) {
         _compositor.put(sourceId, picture.frame);
@@ -124,7 +124,7 @@ void ViEEncoder::ChannelEncodeProcess() {
         if (!coded.empty())
             _layers = {};
         if (picture)
-            DeliverFrame0(std::move(*picture));
+            encodePicture(std::move(*picture));
         lock.lock();
     }
 }
@@ -146,7 +146,7 @@ std::optional<Picture> ViEEncoder::composeWhenDue(std::unique_lock<std::mutex>& 
     return Picture{_compositor.MergeFrame(nowMs)};
 }
 
-void ViEEncoder::DeliverFrame0(Picture picture) {
+void ViEEncoder::encodePicture(Picture picture) {
     const bool hasRtp = !_observers.nalTransport.isSet();
     const auto job = withStage([&](EncodeStage& stage) { return stage.plan(picture, hasRtp); });
     if (!job)

@@ -33,7 +33,7 @@ public:
 
     void ConnectSource(int id, bool main);
     void DisconnectSource(int id);
-    void DeliverFrame(int sourceId, const Picture& picture);
+    void storePicture(int sourceId, const Picture& picture);
     void deliverCoded(rtc::ByteSpan unit, MdlVideoCaptureEncoder& description);
     /// The pictures as they go into the codec.
     PictureSource& pictures() { return _pictures; }
@@ -57,7 +57,7 @@ private:
     void restartSchedule();
     /// Waits for the next tick or for a change, and gives a picture when one was due.
     std::optional<Picture> composeWhenDue(std::unique_lock<std::mutex>& lock);
-    void DeliverFrame0(Picture picture);
+    void encodePicture(Picture picture);
     void announce(const LayeredEncoder::Settings& settings);
     void send(const std::vector<EncodedFrame>& frames, int qp);
 

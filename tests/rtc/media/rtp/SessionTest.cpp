@@ -28,6 +28,7 @@ protected:
 };
 
 TEST_F(SessionTest, BothEndsLearnLossJitterAndRoundTrip) {
+    uint32_t leastLoss = 100, mostLoss = 0;
     for (int i = 1; i <= 70'001; ++i) {
         if (const RtpPacket packet = send(); i % 10 != 0)
             receive(packet, 40 + i % 2 * 10);
@@ -35,13 +36,18 @@ TEST_F(SessionTest, BothEndsLearnLossJitterAndRoundTrip) {
             far.receiveRtcp(*report, nowMs + 40);
         if (const auto report = far.pollRtcp(nowMs + 50))
             near.receiveRtcp(*report, nowMs + 90);
+        if (i > 1000) {
+            leastLoss = std::min(leastLoss, near.remoteReport().value().lossPercent);
+            mostLoss = std::max(mostLoss, near.remoteReport().value().lossPercent);
+        }
     }
     const Statistics counted = far.receiver().statistics().value();
     EXPECT_EQ(counted.cumulativeLost, 7000u);
     EXPECT_NEAR(counted.lossPercent, 10, 1);
     EXPECT_NEAR(counted.jitter, 71, 5) << "10 ms in eight of nine packets";
     EXPECT_GT(counted.extendedHighestSequence, 70'000u);
-    EXPECT_NEAR(near.remoteReport().value().lossPercent, 10, 3);
+    EXPECT_NEAR(leastLoss, 10, 1) << "a single report may cover 25 packets";
+    EXPECT_NEAR(mostLoss, 10, 1);
     EXPECT_NEAR(near.remoteReport().value().cumulativeLost, 7000, 10);
     EXPECT_NEAR(near.rttMs().value(), 80, 1);
 }

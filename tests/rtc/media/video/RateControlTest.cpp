@@ -49,6 +49,7 @@ private:
 
 protected:
     EncodeStage stage{1, _link};
+    int receiveClass() const { return _requests.networkClass(); }
     size_t fecPackets() { return _link.rtp()->sender.fecSent().counters().packets; }
 
 private:
@@ -107,6 +108,16 @@ TEST_F(RateControlTest, TheEncoderFollowsALinkThatNarrowsAndComesBack) {
     EXPECT_GT(narrow, 60);
     run(Wide, 50);
     EXPECT_GT(run(Wide, 3), 280);
+}
+
+TEST_F(RateControlTest, ALinkThatCarriesLittleIsNoBadLink) {
+    stage.rate().setFixedRate(true, 60);
+    run(Wide, 10);
+    EXPECT_GE(receiveClass(), 4);
+    run(Narrow, 1);
+    stage.rate().setFixedRate(true, 400);
+    run(Narrow, 10);
+    EXPECT_LT(receiveClass(), 4);
 }
 
 TEST_F(RateControlTest, ReportedLossBringsFec) {

@@ -55,6 +55,16 @@ TEST_F(Files, ARecordingHoldsAllThatWasPlayedThoughItsStartWasRepeated) {
     EXPECT_TRUE(support::contains(decoded(path), speech));
 }
 
+TEST_F(Files, ARecordingThatCanNoLongerBeWrittenFailsUntilItIsStopped) {
+    const auto start = [](const std::string& path) { return Mvc_RecPlayStart(MVC_STREAM_ALL, path, MVC_FILE_AAC); };
+    ASSERT_EQ(start("/dev/full"), ZOS_OK);
+    connect();
+    EXPECT_TRUE(runUntil([&] { return start("/dev/full") == ZOS_FAILED; }));
+    EXPECT_EQ(start("/dev/full"), ZOS_FAILED);
+    Mvc_RecPlayStop(MVC_STREAM_ALL);
+    EXPECT_EQ(start("/dev/full"), ZOS_OK);
+}
+
 TEST_F(Files, APushGetsWhatIsPlayedAsAacFrames) {
     std::string frames;
     std::atomic<int> count = 0;

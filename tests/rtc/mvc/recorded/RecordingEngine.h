@@ -1,7 +1,9 @@
 #pragma once
 
 #include "rtc/media/api/VoiceEngine.h"
+#include "rtc/media/audio/codecs/Codecs.h"
 
+#include <algorithm>
 #include <set>
 #include <sstream>
 #include <stdexcept>
@@ -79,7 +81,11 @@ private:
     int CreateChannel() override { return record(__func__) == 0 ? _channels++ : -1; }
     int RegisterVoiceEngineObserver(VoiceEngineObserver& given) override { return answer(__func__, observer, &given); }
     int NumOfCodecs() override { return int(codecNames.size()); }
-    int GetCodec(int index, AudioCodec& codec) override { return answer(__func__, codec, {codecNames[index]}); }
+    int GetCodec(int index, AudioCodec& codec) override {
+        const auto& known = audio::listedCodecs();
+        const auto found = std::ranges::find(known, codecNames[index], &AudioCodec::name);
+        return answer(__func__, codec, found != known.end() ? *found : AudioCodec{codecNames[index]});
+    }
     int GetSendCodec(int, AudioCodec& codec) override { return answer(__func__, codec, _sendCodec); }
     int GetRecCodec(int, AudioCodec& codec) override { return answer(__func__, codec, _sendCodec); }
     int SetSendCodec(int channel, const AudioCodec& codec) override {
@@ -195,6 +201,7 @@ private:
     }
     int StopPlayingFileLocally(int a) override { return record(__func__, a); }
     int IsPlayingFileLocally(int) override { return answer(__func__); }
+    int IsRecordingPlayout(int) override { return 1; }
     int RegisterObserver(int a, VoEFileObserver&) override { return record(__func__, a); }
     int StartPlayingFileAsMicrophone(int a, const std::string&, bool b, bool c, SoundFileFormat d, float e) override {
         return record(__func__, a, b, c, d, e);
