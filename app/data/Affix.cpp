@@ -1,9 +1,9 @@
 #include "app/data/Affix.h"
 
+#include "app/base/Jpeg.h"
 #include "app/data/api/Endpoints.h"
 #include "app/data/api/XKNetworkManager.h"
 
-#include <QBuffer>
 #include <QImage>
 #include <QUuid>
 
@@ -12,12 +12,10 @@ namespace mirovo {
 namespace {
 
 Result<UploadFileInfo> fileOf(const QImage& image) {
-    constexpr int Quality = 70;
-    QBuffer jpeg;
-    if (!image.save(&jpeg, "JPEG", Quality))
+    const QByteArray jpeg = jpegData(image, 0.7);
+    if (jpeg.isEmpty())
         return XKNetworkManager::makeInvalidParameterError();
-    return UploadFileInfo{jpeg.data(), QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() + ".jpg",
-                          "image/jpeg"};
+    return UploadFileInfo{jpeg, QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper() + ".jpg", "image/jpeg"};
 }
 
 } // namespace

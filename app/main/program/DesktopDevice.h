@@ -12,8 +12,10 @@ public:
     explicit DesktopDevice(QWidget& window);
 
 private:
+    void showBadge();
     bool eventFilter(QObject* window, QEvent* event) override;
 
+    QWidget& _window;
     DisposeBag _bag;
 };
 

@@ -4,13 +4,31 @@
 #include "app/shell/platform/RoomService.h"
 #include "app/ui/pictures/Images.h"
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QIcon>
+#include <QLibraryInfo>
+#include <QScreen>
+#include <QStyle>
 
 namespace mirovo {
 
+namespace {
+
+/// The phone's size or, on a smaller desktop, as much of it as there is room for.
+QSize fittingSize(const Window& window) {
+    const int titleBar = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    // Over VNC the screen is the phone's, and windows have no frame.
+    const int frame = QGuiApplication::platformName() == "vnc" ? 0 : titleBar;
+    return Window::DefaultSize.boundedTo(window.screen()->availableSize() - QSize(0, frame));
+}
+
+} // namespace
+
 Program::Program() {
     QCoreApplication::setApplicationVersion(MIROVO_VERSION);
+    // For the buttons of the photo dialog.
+    if (_qtTexts.load("qtbase_zh_CN", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&_qtTexts);
     if (const QString relay = Settings::value(Settings::SocialClientsUrl); !relay.isEmpty())
         _socialClients.emplace(QUrl(relay));
     _window.setWindowIcon(QPixmap::fromImage(imageNamed("icn_logo")));
@@ -22,6 +40,7 @@ Program::~Program() {
 }
 
 bool Program::launch() {
+    _window.resize(fittingSize(_window));
     _window.show();
     return _delegate.didFinishLaunching();
 }

@@ -10,6 +10,8 @@
 #include "app/shell/social/WeiboBridge.h"
 #include "app/ui/screens/Window.h"
 
+#include <QTranslator>
+
 namespace mirovo {
 
 /// The whole app on a desktop, for a process that has its QApplication.
@@ -24,6 +26,7 @@ public:
     Window& window() { return _window; }
 
 private:
+    QTranslator _qtTexts;
     StackClientApi _clientApi;
     StackConferenceApi _conferenceApi;
     PluginWebEngine _webEngine;

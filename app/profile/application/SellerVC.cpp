@@ -146,7 +146,8 @@ class SellerVC : public StaticTableViewController {
     }
 
     void send() {
-        submit(_viewModle.becomeSellerSignal().onError(Alert::reporter("提示")), [this] { popSelf(); });
+        submit(
+            _viewModle.becomeSellerSignal().onError(Alert::reporter("提示")), [this] { popSelf(); }, Cover::Page);
     }
 
     Outlet<SellerHeadView> _headView{this, "headView"};

@@ -17,6 +17,7 @@ public:
 
 private:
     void viewDidLoad() override;
+    void viewDidAppear() override { _textView->setFocus(); }
     void save();
     void handOver(const QString& text) const;
 

@@ -9,6 +9,34 @@ namespace mirovo {
 
 namespace {
 
+const QString& idOf(const Education& education) {
+    return education.educationId();
+}
+
+const QString& idOf(const Job& job) {
+    return job.jobId();
+}
+
+enum class Change { Save, Delete };
+
+/// Changes the logged-in user's list. Records are known by their id, since a profile that has been fetched meanwhile
+/// brought new objects.
+template <class Entry>
+void changeOwn(Property<Refs<Entry>> User::*list, Change change, const Ref<Entry>& entry) {
+    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
+    if (!user)
+        return;
+    ((*user).*list).update([&](Refs<Entry>& entries) {
+        const auto place = std::ranges::find(entries, idOf(*entry), [](const Ref<Entry>& each) { return idOf(*each); });
+        if (change == Change::Delete && place != entries.end())
+            entries.erase(place);
+        else if (change == Change::Save && place != entries.end())
+            *place = entry;
+        else if (change == Change::Save)
+            entries.push_back(entry);
+    });
+}
+
 /// Without a record it creates one.
 class NewEducationVC : public RecordFormVC {
 public:
@@ -25,6 +53,7 @@ private:
     Signal<Unit> save(const Values& values) override {
         if (_education)
             return _education->editEducationWithCollege(values.place, values.subject, values.degree, values.period)
+                .onValue(std::bind_front(&changeOwn<Education>, &User::educations, Change::Save))
                 .toUnit();
         return Education::addEducationWithCollege(values.place, values.subject, values.degree, values.period)
             .onValue(
@@ -52,7 +81,9 @@ private:
 
     Signal<Unit> save(const Values& values) override {
         if (_job)
-            return _job->editJobWithCompany(values.place, values.subject, values.period).toUnit();
+            return _job->editJobWithCompany(values.place, values.subject, values.period)
+                .onValue(std::bind_front(&changeOwn<Job>, &User::jobs, Change::Save))
+                .toUnit();
         return Job::addJobWithCompany(values.place, values.subject, values.period)
             .onValue([](const Ref<Job>& added) { ModelCenter::sharedCenter().addJobSignal.execute(added); })
             .toUnit();
@@ -73,16 +104,8 @@ MIROVO_REGISTER(WorkExperienceVC);
 template <class Entry>
 void keepUpToDate(ViewController& screen, Property<Refs<Entry>> User::*list, CommandSlot<Ref<Entry>>& added,
                   CommandSlot<Ref<Entry>>& deleted) {
-    const auto change = [list](auto edit) {
-        if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
-            ((*user).*list).update(edit);
-    };
-    fillWhileAlive(screen, added, [change](const Ref<Entry>& entry) {
-        change([&entry](Refs<Entry>& entries) { entries.push_back(entry); });
-    });
-    fillWhileAlive(screen, deleted, [change](const Ref<Entry>& entry) {
-        change([&entry](Refs<Entry>& entries) { std::erase(entries, entry); });
-    });
+    fillWhileAlive(screen, added, std::bind_front(&changeOwn<Entry>, list, Change::Save));
+    fillWhileAlive(screen, deleted, std::bind_front(&changeOwn<Entry>, list, Change::Delete));
 }
 
 template <class Form, class Entry>

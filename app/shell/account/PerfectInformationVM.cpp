@@ -1,6 +1,7 @@
 #include "app/shell/account/PerfectInformationVM.h"
 
 #include "app/base/Combine.h"
+#include "app/base/Jpeg.h"
 #include "app/base/Mapper.h"
 #include "app/ui/pictures/Images.h"
 

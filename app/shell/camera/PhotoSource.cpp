@@ -12,53 +12,29 @@ namespace mirovo {
 
 namespace {
 
-/// A desktop has neither a photo library nor a still camera; a picture file stands in for both.
-class FilePhotoSource : public PhotoSource {
-public:
-    bool isAvailable(Kind) const override { return true; }
-    bool hasFrontCamera() const override { return false; }
-    QStringList availableMediaTypes(Kind) const override { return {imageType}; }
-
-    Signal<QImage> choose(Kind) override {
-        return Signal<QImage>([](const Sink<QImage>& sink) {
-            const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-            const QPointer dialog =
-                new QFileDialog(&keyWindow(), "选择照片", folder, "图片 (*.jpg *.jpeg *.png *.gif)");
-            dialog->setFileMode(QFileDialog::ExistingFile);
-            QObject::connect(dialog, &QFileDialog::fileSelected, [sink](const QString& path) { deliver(path, sink); });
-            QObject::connect(dialog, &QFileDialog::rejected, [sink] { sink.complete(); });
-            sink.onDispose([dialog] {
-                if (dialog)
-                    dialog->deleteLater();
-            });
-            dialog->open();
-        });
-    }
-
-private:
-    static void deliver(const QString& path, const Sink<QImage>& sink) {
-        QFile file(path);
-        if (const QImage photo = file.open(QIODevice::ReadOnly) ? imageWithData(file.readAll()) : QImage();
-            !photo.isNull())
-            return sink.succeed(photo);
-        HUDUtil::showTextView(nullptr, "无法读取这张图片");
-        sink.complete();
-    }
-};
-
-std::shared_ptr<PhotoSource>& installed() {
-    static std::shared_ptr<PhotoSource> source = std::make_shared<FilePhotoSource>();
-    return source;
+void deliver(const QString& path, const Sink<QImage>& sink) {
+    QFile file(path);
+    if (const QImage photo = file.open(QIODevice::ReadOnly) ? imageWithData(file.readAll()) : QImage(); !photo.isNull())
+        return sink.succeed(photo);
+    HUDUtil::showTextView(nullptr, "无法读取这张图片");
+    sink.complete();
 }
 
 } // namespace
 
-PhotoSource& PhotoSource::shared() {
-    return *installed();
-}
-
-void PhotoSource::install(std::shared_ptr<PhotoSource> source) {
-    installed() = std::move(source);
+Signal<QImage> PhotoSource::choose(Kind) {
+    return Signal<QImage>([](const Sink<QImage>& sink) {
+        const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+        const QPointer dialog = new QFileDialog(&keyWindow(), "选择照片", folder, "图片 (*.jpg *.jpeg *.png *.gif)");
+        dialog->setFileMode(QFileDialog::ExistingFile);
+        QObject::connect(dialog, &QFileDialog::fileSelected, [sink](const QString& path) { deliver(path, sink); });
+        QObject::connect(dialog, &QFileDialog::rejected, [sink] { sink.complete(); });
+        sink.onDispose([dialog] {
+            if (dialog)
+                dialog->deleteLater();
+        });
+        dialog->open();
+    });
 }
 
 } // namespace mirovo

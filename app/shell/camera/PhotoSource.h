@@ -1,29 +1,24 @@
 #pragma once
 
 #include "app/base/Signal.h"
+#include "app/shell/platform/Replaceable.h"
 
 #include <QImage>
 #include <QStringList>
 
 namespace mirovo {
 
-/// Where photos come from on this platform.
-class PhotoSource {
+/// Where photos come from. A desktop has neither a photo library nor a still camera; a picture file stands in for both.
+class PhotoSource : public Replaceable<PhotoSource> {
 public:
     enum class Kind { Camera, Library };
     static inline const QString imageType = QStringLiteral("public.image");
 
-    virtual ~PhotoSource() = default;
-
-    /// The one installed last; until then a file dialog.
-    static PhotoSource& shared();
-    static void install(std::shared_ptr<PhotoSource> source);
-
-    virtual bool isAvailable(Kind kind) const = 0;
-    virtual bool hasFrontCamera() const = 0;
-    virtual QStringList availableMediaTypes(Kind kind) const = 0;
+    virtual bool isAvailable(Kind /*kind*/) const { return true; }
+    virtual bool hasFrontCamera() const { return false; }
+    virtual QStringList availableMediaTypes(Kind /*kind*/) const { return {imageType}; }
     /// Lets the user take or choose one photo. It completes without one when they cancel.
-    virtual Signal<QImage> choose(Kind kind) = 0;
+    virtual Signal<QImage> choose(Kind kind);
 };
 
 } // namespace mirovo

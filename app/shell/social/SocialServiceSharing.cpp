@@ -34,8 +34,15 @@ void askToReport(const SocialService::Reported& data) {
 }
 
 void shareToWeChat(const SharedPage& page, WeChatScene scene) {
-    if (SocialService::requireWeChat())
-        WeChatClient::shared().share(page, scene);
+    if (!SocialService::requireWeChat())
+        return;
+    WeChatClient::shared().share(page, scene);
+    ModelCenter::sharedCenter().refreshTopic.execute();
+}
+
+void shareToWeibo(const SharedPage& page) {
+    WeiboClient::shared().share(page.title, SocialService::uuid(), page);
+    ModelCenter::sharedCenter().refreshTopic.execute();
 }
 
 void copyLink(const QString& link) {
@@ -51,7 +58,7 @@ void SocialService::shareWithlink(const QString& link, ViewController& screen, c
     QList<ShareSheet::Item> items{
         {"微信好友", "icn_weixin", [page] { shareToWeChat(page, WeChatScene::Chat); }},
         {"微信朋友圈", "icn_weixin_friend", [page] { shareToWeChat(page, WeChatScene::Timeline); }},
-        {"新浪微博", "icn_weibo", [page] { WeiboClient::shared().share(page.title, uuid(), page); }},
+        {"新浪微博", "icn_weibo", [page] { shareToWeibo(page); }},
         {"复制链接", "icn_copy", [link] { copyLink(link); }},
         {"举报", "icn_inform", [data] { askToReport(data); }},
     };

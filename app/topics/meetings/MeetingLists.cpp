@@ -60,7 +60,8 @@ private:
             enterRoom(*this, meeting->orderId(), meeting->timeId());
         });
         for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
-            fillWhileShown(*this, *slot, [this](const Ref<Purchase>& meeting) { withdraw(*meeting); });
+            fillWhileShown(*this, *slot,
+                           [this](const Ref<Purchase>& meeting) { withdraw(meeting->purchaseTopicId()); });
 
         _center.followLoginUser().skip(1).subscribe(bag(), [this] { setDataSource(createDataSource()); });
         // A load hides the red dots, so a list that nobody sees waits for its return.
@@ -69,9 +70,10 @@ private:
         });
     }
 
-    void withdraw(const Purchase& meeting) {
-        submit(Topic::notSuitable(meeting.purchaseTopicId()).onError(Alert::reporter("取消失败")),
-               [this] { reload(); });
+    void withdraw(const QString& topicId) {
+        Alert::confirm("不合适", "取消这次预约，确定吗？", "再想想", "确定").subscribe(bag(), [this, topicId] {
+            submit(Topic::notSuitable(topicId).onError(Alert::reporter("取消失败")), [this] { reload(); });
+        });
     }
 
     ModelCenter& _center = ModelCenter::sharedCenter();

@@ -47,8 +47,9 @@ private:
         const Signal<Ref<Topic>> sending =
             _topic ? _topic->editTopicWithTitle(title, content, _photoEditor->photoIds(), status)
                    : Topic::shareTopicWithTitle(title, content, _photoEditor->photoIds(), status);
-        submit(sending.onError(Alert::reporter(status == TopicStatus::Draft ? "保存失败" : "发布失败")),
-               [this](const Ref<Topic>& topic) { leave(topic); });
+        submit(
+            sending.onError(Alert::reporter(status == TopicStatus::Draft ? "保存失败" : "发布失败")),
+            [this](const Ref<Topic>& topic) { leave(topic); }, Cover::Page);
     }
 
     /// A new topic's page takes the form's place, for its host to add times.

@@ -33,10 +33,11 @@ void PublishOpinionVC::publish() {
         return Alert::show("温馨提示", "请输入评价内容", "好的");
     const auto publishing =
         Opinion::shareOpinionWithOrderNO(_order->orderNO(), int(_ratingView->rating()), _contentView->text());
-    submit(publishing.onError(Alert::reporter("评价失败")), [this] {
+    const auto leave = [this] {
         popSelf();
         HUDUtil::showTextView(nullptr, "评价成功");
-    });
+    };
+    submit(publishing.onError(Alert::reporter("评价失败")), leave, Cover::Page);
 }
 
 } // namespace mirovo

@@ -65,11 +65,12 @@ bool TextField::event(QEvent* event) {
     return QLineEdit::event(event);
 }
 
-// At rest a text that is too long shows its beginning; editing goes on at its end.
+// At rest a text that is too long shows its beginning; editing goes on at its end. Qt selects all of a field that is
+// reached by the tab key, and the next letter would replace it.
 void TextField::focusInEvent(QFocusEvent* event) {
+    QLineEdit::focusInEvent(event);
     if (event->reason() != Qt::ActiveWindowFocusReason)
         end(false);
-    QLineEdit::focusInEvent(event);
 }
 
 void TextField::focusOutEvent(QFocusEvent* event) {

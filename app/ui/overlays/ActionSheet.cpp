@@ -32,7 +32,7 @@ ActionSheet::ActionSheet(const Texts& texts, QWidget* accessory, std::function<v
             choices->layout()->addWidget(new Hairline);
         choices->layout()->addWidget(part);
     }
-    if (!texts.cancelButton.isEmpty()) {
+    if (hasCancelButton()) {
         Button* cancel = makeButton(0, buttonHeight);
         cancel->setBold(true);
         cancel->setBackgroundColor(theme::White);

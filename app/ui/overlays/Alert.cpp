@@ -71,9 +71,8 @@ QBoxLayout* Alert::makeButtons() {
     QList<int> order;
     for (int index = 1; index <= texts().otherButtons.size(); ++index)
         order << index;
-    const bool hasCancel = !texts().cancelButton.isEmpty();
-    const bool sideBySide = order.size() + hasCancel == 2;
-    if (hasCancel)
+    const bool sideBySide = order.size() + hasCancelButton() == 2;
+    if (hasCancelButton())
         order.insert(sideBySide ? 0 : order.size(), 0);
 
     auto* buttons = new QBoxLayout(sideBySide ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);

@@ -12,6 +12,8 @@ class Overlay : public View, public Draggable {
 public:
     /// From the moment that it is told to go, it is out of the way.
     bool isLeaving() const { return _leaving; }
+    /// Escape does what a tap beside the overlay's panel does.
+    virtual void cancel() { tapped({-1, -1}); }
 
     bool beginDrag(QPointF) override { return false; }
     void dragBy(QPointF) override {}

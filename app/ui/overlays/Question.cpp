@@ -19,6 +19,15 @@ Question* Question::current() {
     return front;
 }
 
+void Question::cancel() {
+    hasCancelButton() ? answer(0) : takeOnlyButton();
+}
+
+void Question::takeOnlyButton() {
+    if (_texts.otherButtons.size() + hasCancelButton() == 1)
+        answer(hasCancelButton() ? 0 : 1);
+}
+
 void Question::open() {
     keyWindow().setFocus();
     appear(true);

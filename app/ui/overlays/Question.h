@@ -23,10 +23,16 @@ public:
     /// The front-most that waits for its answer; null when there is none.
     static Question* current();
 
+    /// Takes the cancel button or, without one, the only button.
+    void cancel() override;
+    /// For Enter, which never decides a choice: a question may come while the user is typing.
+    void takeOnlyButton();
+
 protected:
     Question(Texts texts, MainQueue::Duration duration, std::function<void(int)> onAnswer);
 
     void open();
+    bool hasCancelButton() const { return !_texts.cancelButton.isEmpty(); }
     virtual void answer(int index);
     Button* makeButton(int index, int height);
     /// Title and message, centred; null when there is neither.

@@ -36,12 +36,6 @@ QImage render(const QString& path) {
     return image;
 }
 
-QByteArray encode(const QImage& image, const char* format, int quality) {
-    QBuffer buffer;
-    image.save(&buffer, format, quality);
-    return buffer.data();
-}
-
 QSizeF shownSize(const QImage& image, const QSizeF& room, ContentMode mode) {
     const QSizeF size = image.deviceIndependentSize();
     switch (mode) {
@@ -116,16 +110,10 @@ QImage imageWithData(const QByteArray& bytes) {
     return reader.read();
 }
 
-QByteArray jpegData(const QImage& image, double quality) {
-    if (image.isNull())
-        return {};
-    QImage opaque = createImageWithColor(Qt::white, image.rect());
-    QPainter(&opaque).drawImage(image.rect(), image);
-    return encode(opaque, "JPEG", qRound(quality * 100));
-}
-
 QByteArray pngData(const QImage& image) {
-    return encode(image, "PNG", -1);
+    QBuffer buffer;
+    image.save(&buffer, "PNG");
+    return buffer.data();
 }
 
 QImage createImageWithColor(const QColor& color, const QRect& rect) {

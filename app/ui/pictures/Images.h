@@ -13,8 +13,6 @@ QImage imageNamed(const QString& name);
 
 /// Decodes JPEG, PNG or GIF, turned upright. A null image for anything else, and for one beyond Qt's limit on size.
 QImage imageWithData(const QByteArray& bytes);
-/// `quality` runs from 0 to 1. What is clear becomes white.
-QByteArray jpegData(const QImage& image, double quality);
 QByteArray pngData(const QImage& image);
 
 QImage createImageWithColor(const QColor& color, const QRect& rect);

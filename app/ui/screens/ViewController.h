@@ -70,14 +70,18 @@ public:
     DisposeBag::Key addDisposable(Disposable disposable) { return _bag.add(std::move(disposable)); }
     Disposable removeDisposable(DisposeBag::Key key) { return _bag.remove(key); }
 
+    /// What a loading overlay keeps touches from. `Page` includes the way back: for a long text that the user has
+    /// written, which must still be there when the call fails.
+    enum class Cover { View, Page };
+
     /// Lays a loading overlay over the view. Each needs its own `endLoading`, which does nothing without one.
     void beginLoading();
     void endLoading();
     /// `call` under an overlay, which goes before the subscriber hears of the call's first value or its end.
     template <class T>
-    Signal<T> whileLoading(const Signal<T>& call) {
-        return Signal<T>([this, call](const Sink<T>& sink) {
-            const Completion end = beginOwnLoading();
+    Signal<T> whileLoading(const Signal<T>& call, Cover cover = Cover::View) {
+        return Signal<T>([this, call, cover](const Sink<T>& sink) {
+            const Completion end = beginOwnLoading(cover);
             sink.onDispose(end);
             call.onValue(end).finally(end).feed(sink);
         });
@@ -87,11 +91,11 @@ public:
     /// runs for a call that met an expired login. The service does what it was asked even if the user goes back
     /// meanwhile, so the screen is kept until it has acted on the answer.
     template <class T>
-    void submit(const Signal<T>& call, std::type_identity_t<Handler<T>> onDone = {}) {
+    void submit(const Signal<T>& call, std::type_identity_t<Handler<T>> onDone = {}, Cover cover = Cover::View) {
         endEditing(view());
         if (std::exchange(_submitting, true))
             return;
-        whileLoading(call)
+        whileLoading(call, cover)
             .finally([this, kept = shared_from_this()] { _submitting = false; })
             .subscribe(windowOwner(), std::move(onDone));
     }
@@ -139,7 +143,7 @@ private:
     class RootView;
 
     void enter(Appearance appearance, void (ViewController::*hook)());
-    Completion beginOwnLoading();
+    Completion beginOwnLoading(Cover cover);
     static Owner windowOwner();
 
     QPointer<View> _view;

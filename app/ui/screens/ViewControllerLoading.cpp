@@ -1,3 +1,4 @@
+#include "app/ui/containers/ScreenPage.h"
 #include "app/ui/screens/AnimationFactory.h"
 #include "app/ui/screens/ViewController.h"
 #include "app/ui/tables/ScrollView.h"
@@ -46,8 +47,8 @@ void ViewController::endLoading() {
     ProgressHUD::hideHUDForView(view(), true);
 }
 
-ViewController::Completion ViewController::beginOwnLoading() {
-    return [overlay = QPointer<ProgressHUD>(showOverlay(view()))] {
+ViewController::Completion ViewController::beginOwnLoading(Cover cover) {
+    return [overlay = QPointer<ProgressHUD>(showOverlay(cover == Cover::Page ? page() : view()))] {
         if (overlay)
             overlay->hide(true);
     };

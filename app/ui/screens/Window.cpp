@@ -14,15 +14,6 @@ namespace {
 
 Window* theWindow = nullptr;
 
-bool asksToGoBack(const QEvent& event) {
-    if (event.type() == QEvent::KeyPress) {
-        const auto& key = static_cast<const QKeyEvent&>(event);
-        return key.key() == Qt::Key_Escape && !key.isAutoRepeat();
-    }
-    return event.type() == QEvent::MouseButtonPress &&
-           static_cast<const QMouseEvent&>(event).button() == Qt::BackButton;
-}
-
 } // namespace
 
 Window::Window() {
@@ -105,10 +96,41 @@ void Window::goBack() {
 }
 
 bool Window::eventFilter(QObject*, QEvent* event) {
-    if (!asksToGoBack(*event))
+    if (event->type() == QEvent::KeyPress)
+        return takeKey(static_cast<const QKeyEvent&>(*event));
+    if (event->type() != QEvent::MouseButtonPress || static_cast<QMouseEvent*>(event)->button() != Qt::BackButton)
         return false;
     goBack();
     return true;
+}
+
+// Escape never leaves a screen: it is also the key that ends a composition of the input method, and one press too many
+// would throw away what was written.
+bool Window::takeKey(const QKeyEvent& key) {
+    Overlay* const front = frontOverlay();
+    if (key.isAutoRepeat())
+        return false;
+    if (key.key() == Qt::Key_Escape) {
+        front ? front->cancel() : setFocus();
+        return true;
+    }
+    auto* const question = dynamic_cast<Question*>(front);
+    if (!question || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+        return false;
+    question->takeOnlyButton();
+    return true;
+}
+
+Overlay* Window::frontOverlay() const {
+    for (QWidget* widget : findChildren<QWidget*>()) {
+        auto* overlay = dynamic_cast<Overlay*>(widget);
+        const QWidget* hit = overlay && !overlay->isLeaving() && overlay->isVisible()
+                                 ? childAt(overlay->mapTo(this, overlay->rect().center()))
+                                 : nullptr;
+        if (hit && (hit == overlay || overlay->isAncestorOf(hit)))
+            return overlay;
+    }
+    return nullptr;
 }
 
 void Window::resizeEvent(QResizeEvent*) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/ui/overlays/Overlay.h"
 #include "app/ui/screens/DragRecognizer.h"
 #include "app/ui/screens/Stage.h"
 
@@ -33,7 +34,7 @@ public:
     void setShift(int y) { _stage->move(0, y); }
 
     /// Does what a tap on the back button of the screen in front would do, if that button can be reached. A screen
-    /// without a navigation bar names its own "backButton". Escape and the mouse's back button lead here.
+    /// without a navigation bar names its own "backButton". The mouse's back button leads here.
     void goBack();
 
 protected:
@@ -42,6 +43,11 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    /// True for a key that is meant for the whole window.
+    bool takeKey(const QKeyEvent& key);
+    /// The one that a tap would reach; null when there is none.
+    Overlay* frontOverlay() const;
+
     std::vector<ScreenPtr> _screens;
     std::unique_ptr<Stage> _stage;
     DragRecognizer _drags{*this};

@@ -13,6 +13,8 @@ protected:
     static constexpr auto UploadPath = "api/attachment/upload";
     static constexpr auto CitiesPath = "api/site/proCity";
 
+    FakePhotoSource photos;
+
     void present(const QJsonObject& userDic = {}) {
         service.actAs(Newcomer);
         window.present(std::make_shared<NavigationController>(loadFromNibFile<PerfectInformationVC>(userDic)));
@@ -25,7 +27,7 @@ protected:
         user.answer(answer);
     }
     void choosePhoto(const QString& source, QSize size) {
-        FakePhotoSource::install(createImageWithColor(Qt::red, {{}, size}));
+        photos.photo = createImageWithColor(Qt::red, {{}, size});
         user.tap("cameraBtn");
         user.answer(source);
     }

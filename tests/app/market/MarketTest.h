@@ -23,7 +23,6 @@ class MarketTest : public ScreenTest {
 protected:
     MarketTest() {
         standInFor({"SellerRoomVC", "SingleSellerRoomVC", "BuyerRoomVC", "SingleBuyerRoomVC"});
-        FakePhotoSource::install(imageWithData(*paint(coverPath(3))));
         User::setShownWelcome();
         app.didFinishLaunching();
         user.settle();
@@ -89,6 +88,7 @@ protected:
 
     ModelCenter& center = ModelCenter::sharedCenter();
     support::LoopbackService service;
+    FakePhotoSource photos{imageWithData(*paint(coverPath(3)))};
     std::optional<RelayedClients> socialClients{service.socialUrl()};
     WeChatBridge weChat;
     WeiboBridge weibo;

@@ -66,9 +66,12 @@ TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {
     choose("居住地", "四川");
     EXPECT_THAT(lastForm("api/user/perfect").keys(), ElementsAre("city_id"));
     EXPECT_TRUE(user.sees("成都"));
+    photos.photo = QImage(300, 300, QImage::Format_ARGB32_Premultiplied);
+    photos.photo.fill(Qt::transparent);
     pickPhoto("头像");
-    EXPECT_EQ(QImage::fromData(service.requests("api/attachment/upload").at(0).files.at(0).data).size(),
-              QSize(210, 210));
+    const QImage avatar = QImage::fromData(service.requests("api/attachment/upload").at(0).files.at(0).data);
+    EXPECT_EQ(avatar.size(), QSize(210, 210));
+    EXPECT_EQ(avatar.pixelColor(100, 100), QColor(Qt::white));
 
     user.tap("昵称");
     user.type("textField", "小满");
@@ -111,7 +114,9 @@ TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     EXPECT_EQ(service.requests("api/job/create").size(), 1u);
     EXPECT_TRUE(user.sees("2016-12-30－至今,编辑"));
 
+    // A profile that comes in meanwhile brings new objects for the records.
     user.tap("远山");
+    support::valueOf(center.loginUser()->myInfo());
     user.tap("至今");
     choose("endRow", "2015年");
     user.tap("保存");

@@ -107,6 +107,10 @@ TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
     user.tap("我的Mirovo");
     user.scrollTo("不合适");
     user.tap("不合适");
+    user.answer("再想想");
+    EXPECT_TRUE(user.sees("不合适"));
+    user.tap("不合适");
+    user.answer("确定");
     EXPECT_FALSE(user.sees("不合适"));
 
     openMine("我的订单");

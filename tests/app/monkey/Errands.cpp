@@ -108,7 +108,7 @@ void Errands::stepHomewards(bool isStuck) {
         return _hand.tap(target.area.center());
     }
     journal::note("  going home, back from " + scene.place);
-    _hand.press(Qt::Key_Escape);
+    _hand.goBack();
 }
 
 void Errands::completeProfile() {

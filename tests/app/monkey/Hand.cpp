@@ -62,6 +62,10 @@ void Hand::press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
     QTest::keyClick(_window.windowHandle(), key, modifiers);
 }
 
+void Hand::goBack() {
+    QTest::mouseClick(_window.windowHandle(), Qt::BackButton, {}, {_window.width() / 2, _window.height() / 2});
+}
+
 void Hand::type(const QString& text) {
     for (const char32_t character : text.toUcs4()) {
         QKeyEvent key(QEvent::KeyPress, character == '\n' ? Qt::Key_Return : 0, Qt::NoModifier,

@@ -17,6 +17,8 @@ public:
     void lift();
     void turnWheel(QPoint position, int steps);
     void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {});
+    /// With the mouse's back button.
+    void goBack();
     /// Into whatever has the focus: key by key, or in one piece as from an input method.
     void type(const QString& text);
     void commit(const QString& text);

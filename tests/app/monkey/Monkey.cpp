@@ -220,7 +220,7 @@ QString Monkey::fittingText(const QString& field) {
 
 void Monkey::goBack(const Scene& scene) {
     note(scene, "back");
-    _hand.press(Qt::Key_Escape);
+    _hand.goBack();
 }
 
 void Monkey::tapAnywhere(const Scene& scene) {

@@ -56,8 +56,6 @@ std::string describe(const Monkey::Record& record) {
 class RandomTaps : public testing::TestWithParam<Walk> {
 protected:
     RandomTaps() {
-        // Neither a file dialog nor a browser engine may open.
-        FakePhotoSource::install(imageWithData(*peers::sample::paint(peers::sample::avatarPath(7, true))));
         User stored;
         stored.userId = GetParam().account.id;
         stored.token = world.service.issueToken(GetParam().account);
@@ -74,8 +72,10 @@ protected:
     TestClock clock;
     World world;
     Program program;
+    // Neither a browser engine nor a file dialog may open.
     QStringList webCalls;
     FakeWebEngine web{webCalls};
+    FakePhotoSource photos{imageWithData(*peers::sample::paint(peers::sample::avatarPath(7, true)))};
 };
 
 TEST_P(RandomTaps, FindNothing) {

@@ -4,16 +4,12 @@
 
 namespace mirovo {
 
-/// A camera and a library that hand over the photo they are given. Link `app_shell` for it.
+/// A camera and a library that hand over the photo they are given. It is installed while it lives. Link `app_shell` for
+/// it.
 class FakePhotoSource : public PhotoSource {
 public:
     /// With a null photo the user cancels.
-    static std::shared_ptr<FakePhotoSource> install(const QImage& photo) {
-        const auto source = std::make_shared<FakePhotoSource>();
-        source->photo = photo;
-        PhotoSource::install(source);
-        return source;
-    }
+    explicit FakePhotoSource(QImage given = {}) : photo(std::move(given)) { _bag.add(install(*this)); }
 
     bool isAvailable(Kind kind) const override { return kind == Kind::Library || hasCamera; }
     bool hasFrontCamera() const override { return hasCamera; }
@@ -25,6 +21,9 @@ public:
     QImage photo;
     bool hasCamera = true;
     QStringList mediaTypes{imageType};
+
+private:
+    DisposeBag _bag;
 };
 
 } // namespace mirovo

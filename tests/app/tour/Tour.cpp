@@ -2,7 +2,6 @@
 
 #include "app/data/StoredLogin.h"
 #include "peers/api/sample/Pictures.h"
-#include "tests/app/support/FakePhotoSource.h"
 
 namespace mirovo {
 
@@ -19,11 +18,11 @@ bool hasInk(const QImage& picture) {
 
 } // namespace
 
-Tour::Tour(QString feature) : _feature(std::move(feature)) {
+Tour::Tour(QString feature)
+    : _feature(std::move(feature)), _photos(imageWithData(*peers::sample::paint(peers::sample::avatarPath(7, true)))) {
     // The browser engine is for the pictures; without them a test has no need of its processes.
     if (_folder.isEmpty())
         _fakeWeb.emplace(_webCalls);
-    FakePhotoSource::install(imageWithData(*peers::sample::paint(peers::sample::avatarPath(7, true))));
 }
 
 void Tour::launchAs(const peers::sample::Account& account) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/main/program/Program.h"
+#include "tests/app/support/FakePhotoSource.h"
 #include "tests/app/support/ScreenTest.h"
 #include "tests/app/support/driver/Driver.h"
 #include "tests/app/support/platform/FakePlatform.h"
@@ -35,6 +36,7 @@ private:
     const QString _folder = qEnvironmentVariable("MIROVO_SHOTS");
     QString _feature;
     int _pictureCount = 0;
+    FakePhotoSource _photos;
     QStringList _webCalls;
     std::optional<FakeWebEngine> _fakeWeb;
 };

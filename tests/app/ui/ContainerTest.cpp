@@ -47,22 +47,41 @@ protected:
     }
 };
 
-TEST_F(Containers, EscapeAndTheMousesBackButtonDoWhatTheBackButtonDoes) {
+TEST_F(Containers, TheMousesBackButtonDoesWhatTheBackButtonDoes) {
     const auto a = show<Page>("A", journal);
     const auto b = page("B");
     a->push(b);
     b->push(page("C"));
+    const auto pressBack = [this] {
+        QMouseEvent press(QEvent::MouseButtonPress, {100, 300}, {100, 300}, Qt::BackButton, Qt::BackButton, {});
+        QCoreApplication::sendEvent(window.windowHandle(), &press);
+        user.settle();
+    };
     Alert::show("?", "", "OK");
     user.settle();
-    user.press(Qt::Key_Escape);
+    pressBack();
     user.answer("OK");
-    user.press(Qt::Key_Escape);
+    pressBack();
     EXPECT_EQ(window.visibleViewController(), b);
 
     b->navigationBar().setLeftButton("Cancel", {}, [this] { journal = {"cancel"}; });
-    QMouseEvent press(QEvent::MouseButtonPress, {100, 300}, {100, 300}, Qt::BackButton, Qt::BackButton, {});
-    QCoreApplication::sendEvent(window.windowHandle(), &press);
+    pressBack();
     EXPECT_EQ(events(), "cancel");
+}
+
+TEST_F(Containers, EscapeEndsTheEditingOfAFieldAndStaysOnTheScreen) {
+    const auto b = page("B");
+    show<Page>("A", journal)->push(b);
+    user.settle();
+    auto* field = new TextField(&b->view());
+    field->setText("text");
+    field->show();
+    field->setFocus(Qt::TabFocusReason);
+    EXPECT_FALSE(field->hasSelectedText());
+
+    user.press(Qt::Key_Escape);
+    EXPECT_FALSE(field->hasFocus());
+    EXPECT_EQ(window.visibleViewController(), b);
 }
 
 TEST_F(Containers, PushAndPopReachScreensAndTheirChildrenInOrder) {

@@ -67,6 +67,24 @@ TEST_F(Overlays, ASheetAnswersWithItsButtonOrCancelsAtATapBesideIt) {
     EXPECT_EQ(row, 2);
 }
 
+TEST_F(Overlays, EscapeCancelsAndEnterTakesOnlyAnOnlyButton) {
+    const auto answerTo = [this](const Signal<int>& question, Qt::Key key) {
+        const support::Recorder answer(question);
+        user.settle();
+        user.press(key);
+        const int given = answer.values.empty() ? -1 : answer.values.front();
+        if (given < 0)
+            user.press(Qt::Key_Escape);
+        return given;
+    };
+    const Question::Texts choice{.cancelButton = "取消", .otherButtons = {"确定"}}, notice{.otherButtons = {"好的"}};
+    EXPECT_EQ(answerTo(Alert::ask(choice), Qt::Key_Escape), 0);
+    EXPECT_EQ(answerTo(Alert::ask(choice), Qt::Key_Return), -1);
+    EXPECT_EQ(answerTo(Alert::ask(notice), Qt::Key_Escape), 1);
+    EXPECT_EQ(answerTo(Alert::ask(notice), Qt::Key_Return), 1);
+    EXPECT_EQ(answerTo(ActionSheet::ask(choice), Qt::Key_Escape), 0);
+}
+
 TEST_F(Overlays, AMenuStaysInItsViewAndGoesHoweverItEnds) {
     const auto menuAt = [this](QPoint place) {
         return PopupMenu::ask(screen->view(), {place, QSize(40, 40)},

@@ -1,3 +1,4 @@
+#include "app/base/Jpeg.h"
 #include "app/ui/pictures/Blur.h"
 #include "app/ui/pictures/ImageLoader.h"
 #include "tests/app/support/ScreenTest.h"

@@ -238,7 +238,7 @@ int main(int argc, char** argv) {
     const QApplication application(argc, argv);
     QImage photo(400, 400, QImage::Format_RGB32);
     photo.fill(Qt::darkCyan);
-    FakePhotoSource::install(photo);
+    const FakePhotoSource photos(photo);
 
     DrivenPhone phone;
     if (!phone.launch())

@@ -40,7 +40,7 @@ protected:
 };
 
 TEST_F(Camera, ACameraPhotoComesWholeAndALibraryPhotoAsTheUsersSquare) {
-    FakePhotoSource::install(landscape());
+    const FakePhotoSource source(landscape());
     CameraUtil(*profile).openCamera();
     user.settle();
     EXPECT_THAT(profile->events, ElementsAre("chosen before", "image after"));
@@ -55,19 +55,21 @@ TEST_F(Camera, ACameraPhotoComesWholeAndALibraryPhotoAsTheUsersSquare) {
 }
 
 TEST_F(Camera, CancellingIsToldOnceThePickerHasGone) {
-    const auto source = FakePhotoSource::install({});
+    FakePhotoSource source;
     CameraUtil(*profile).openCamera();
     user.settle();
-    source->photo = landscape();
+    source.photo = landscape();
     CameraUtil(*profile).openLibrary();
     user.tap("取消");
     EXPECT_THAT(profile->events, ElementsAre("cancelled after", "cancelled after"));
 }
 
 TEST_F(Camera, WithoutACameraThatTakesPhotosNothingHappens) {
-    FakePhotoSource::install(landscape())->hasCamera = false;
+    FakePhotoSource source(landscape());
+    source.hasCamera = false;
     CameraUtil(*profile).openCamera();
-    FakePhotoSource::install(landscape())->mediaTypes = {"public.movie", ""};
+    source.hasCamera = true;
+    source.mediaTypes = {"public.movie", ""};
     CameraUtil(*profile).openCamera();
     EXPECT_FALSE(CameraUtil::cameraSupportsMedia("", PhotoSource::Kind::Camera));
     EXPECT_EQ(window.presentedViewController(), nullptr);
