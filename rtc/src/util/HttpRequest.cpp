@@ -82,6 +82,8 @@ int HttpRequest::send(const std::stop_token& stop) const {
     if (const std::string authorities = setting("rtc.ca_file"); !authorities.empty())
         curl_easy_setopt(curl, CURLOPT_CAINFO, authorities.c_str());
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+    // Or whoever breaks the request off waits for the end of a name look-up.
+    curl_easy_setopt(curl, CURLOPT_QUICK_EXIT, 1L);
     curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, ConnectSeconds);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
     curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME, SilentSeconds);

@@ -4,10 +4,32 @@
 #include "tests/rtc/util/SecureServer.h"
 #include "tests/support/TempDir.h"
 
+#include <dlfcn.h>
 #include <future>
+#include <netdb.h>
 #include <openssl/x509.h>
+#include <thread>
 
 using namespace std::string_literals;
+
+namespace {
+
+constexpr const char* SilentName = "silent.example";
+std::atomic<int> silentLookups = 0;
+std::atomic<bool> nameServerAnswers = false;
+
+} // namespace
+
+/// The system's, which curl finds here first, but for one name.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** results) {
+    static const auto systems = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (!name || name != std::string_view(SilentName))
+        return systems(name, service, hints, results);
+    ++silentLookups;
+    silentLookups.notify_all();
+    nameServerAnswers.wait(false);
+    return EAI_AGAIN;
+}
 
 namespace {
 
@@ -60,6 +82,17 @@ TEST_F(HttpRequest, WhatCannotBeSentAsAskedIsNotSent) {
     };
     for (const auto& request : requests)
         EXPECT_EQ(request.send(), rtc::HttpRequest::NoAnswer);
+}
+
+TEST_F(HttpRequest, BreaksOffAlthoughTheNameServerIsSilent) {
+    std::jthread sending([](const std::stop_token& stop) {
+        EXPECT_EQ(rtc::HttpRequest{.url = "http://"s + SilentName}.send(stop), rtc::HttpRequest::NoAnswer);
+    });
+    silentLookups.wait(0);
+    sending.request_stop();
+    sending.join();
+    nameServerAnswers = true;
+    nameServerAnswers.notify_all();
 }
 
 TEST_F(HttpRequest, ACertificateThatNobodyVouchesForIsRefused) {

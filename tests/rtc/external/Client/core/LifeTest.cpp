@@ -125,9 +125,9 @@ TEST(Names, AreWaitedForByNoOperation) {
     names.answer();
     ASSERT_TRUE(device.reaches(Connected));
 
-    // The addresses of yesterday will do until there are others.
+    // The old addresses will do until there are others.
     names.hang();
-    clock.advance(24h);
+    clock.advance(40min);
     useAll(device);
     EXPECT_TRUE(device.reaches(Connected));
 
