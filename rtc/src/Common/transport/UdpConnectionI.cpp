@@ -91,6 +91,7 @@ void UdpConnectionI::onReceived(EventRecvDataI& event) {
     if (_isAtStart && (typeByte & DataMaskType) == DataFragment) {
         if (!_hasToldReset.exchange(true)) {
             sendSignal(DataReset);
+            markConnected();
             failPending("agent-error:connection remote reset:");
         }
         return;

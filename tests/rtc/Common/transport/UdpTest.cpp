@@ -112,6 +112,11 @@ struct UdpPeers : Rig {
         });
     }
 
+    void carryFor(std::chrono::milliseconds span) {
+        const unsigned begin = getCurTicks();
+        ASSERT_TRUE(carryUntil([&] { return int(getCurTicks() - begin) >= span.count(); }, 50ms));
+    }
+
     const Wire client = open("udp");
     Wire server = open("udp");
     const Handle<Mute> mute = makeHandle<Mute>();
@@ -120,9 +125,8 @@ struct UdpPeers : Rig {
 
 TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileItWasOnItsWay) {
     // A stream obeys its peer only after six seconds.
-    const unsigned begin = getCurTicks();
     call(client);
-    ASSERT_TRUE(carryUntil([&] { return getCurTicks() - begin > 6000; }, 50ms));
+    carryFor(6100ms);
 
     const std::string argument = noise(300000);
     const auto outgoing = call(client, argument);
@@ -134,8 +138,8 @@ TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileItWasOnItsWay) {
 
 TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileServingIt) {
     const auto outgoing = call(client, "a");
-    ASSERT_TRUE(carryUntil([&] { return bool(mute->kept); }));
-    carry(server, client);
+    carryFor(1s); // in which the request is confirmed
+    ASSERT_TRUE(mute->kept);
     restartServer();
     ASSERT_TRUE(carryUntil([&] { return outgoing->results.size() > 0; }, 50ms));
     EXPECT_THAT(outgoing->results.take(), ElementsAre("0:a"));
