@@ -15,9 +15,11 @@ uint32_t LostRecorder::LossPercent() const {
         return 0;
     const Sample& oldest = _samples.front();
     const Sample& newest = _samples.back();
+    const uint32_t lost = newest.lost - oldest.lost;
     uint32_t percent = 0;
-    if (newest.lost > oldest.lost && newest.highestSeq != oldest.highestSeq)
-        percent = (newest.lost - oldest.lost) * 100 / (newest.highestSeq - oldest.highestSeq);
+    // Packets that come late make the count fall, even below zero.
+    if (static_cast<int32_t>(lost) > 0 && newest.highestSeq != oldest.highestSeq)
+        percent = lost * 100 / (newest.highestSeq - oldest.highestSeq);
     if (_traceId)
         RtpTrace{*_traceId}(TraceDebug, "lost recorder %d in %dms %d/%d %d/%d", percent, WindowMs, newest.lost,
                             oldest.lost, newest.highestSeq, oldest.highestSeq);

@@ -13,10 +13,10 @@ constexpr double StepBps = 2000;
 
 } // namespace
 
-uint32_t RateAllowance::update(uint32_t estimate, uint32_t incoming) {
-    const bool congested = estimate < std::exchange(_lastEstimate, estimate);
+uint32_t RateAllowance::update(uint32_t estimate, std::optional<uint32_t> incoming) {
+    const bool hasFallen = estimate < std::exchange(_lastEstimate, estimate);
     const double wanted =
-        congested ? std::min<double>(_allowed, ShareInCongestion * incoming) : Growth * _allowed + StepBps;
+        hasFallen && incoming ? std::min<double>(_allowed, ShareInCongestion * *incoming) : Growth * _allowed + StepBps;
     _allowed = static_cast<uint32_t>(std::clamp<double>(wanted, StepBps, Unlimited));
     return _allowed;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 namespace qivmme {
 
@@ -11,8 +12,9 @@ namespace qivmme {
 /// falling. Then the allowance goes below what arrives, and afterwards it rises as fast as a sender does.
 class RateAllowance {
 public:
-    /// With each new estimate, so about once a second. Gives the allowance; all in bit/s.
-    uint32_t update(uint32_t estimate, uint32_t incoming);
+    /// With each new estimate, so about once a second. Gives the allowance; all in bit/s. Without `incoming`, which a
+    /// silence leaves unknown, a fall of the estimate counts for nothing.
+    uint32_t update(uint32_t estimate, std::optional<uint32_t> incoming);
 
 private:
     /// A sender takes 10 Mbit/s and more for no statement at all.

@@ -163,8 +163,13 @@ std::optional<Statistics> Session::takeReportBlocks(const std::vector<ReportBloc
             std::max(static_cast<int32_t>(block.extendedHighestSequence - last.extendedHighestSequence), 1);
         weights += weight;
         weightedLoss += weight * block.fractionLost;
-        _reportedPackets += block.extendedHighestSequence - last.extendedHighestSequence;
-        _reportedLost += static_cast<uint32_t>(block.cumulativeLost - last.cumulativeLost);
+        const int64_t packets = static_cast<int32_t>(block.extendedHighestSequence - last.extendedHighestSequence);
+        const int64_t lost = int64_t{block.cumulativeLost} - last.cumulativeLost;
+        // A packet that comes late makes the loss smaller; by more than the packets, only a peer that starts over does.
+        if (lost < -packets)
+            _reportedLosses.Clear();
+        _reportedPackets += static_cast<uint32_t>(packets);
+        _reportedLost += static_cast<uint32_t>(lost);
         last = block;
         report.jitter = std::max(report.jitter, block.jitter);
         if (block.lastSenderReport != 0) {

@@ -1,8 +1,20 @@
 #include "rtc/media/video/receive/RateRequests.h"
 
+#include <utility>
+
 namespace qivmme {
+namespace {
+
+/// A camera that was switched off, or an outage. Slow pictures come more often.
+constexpr int64_t SilenceMs = 2000;
+/// Over which the received rate is measured.
+constexpr int64_t RateWindowMs = 1000;
+
+} // namespace
 
 void RateRequests::onPacket(const rtp::IncomingPacket& incoming, rtp::Session& session, int64_t nowMs) {
+    if (nowMs - std::exchange(_lastPacketMs, nowMs) >= SilenceMs)
+        _silenceEndMs = nowMs;
     if (!incoming.transitChangeMs)
         return;
     const rtp::Statistics statistics = *session.receiver().statistics();
@@ -14,7 +26,8 @@ void RateRequests::onPacket(const rtp::IncomingPacket& incoming, rtp::Session& s
     if (!estimate || estimate->bps == 0)
         return;
 
-    _allowedBps = _allowance.update(estimate->bps, received.bitRate(nowMs));
+    const bool isRateKnown = nowMs - _silenceEndMs >= RateWindowMs;
+    _allowedBps = _allowance.update(estimate->bps, isRateKnown ? std::optional(received.bitRate(nowMs)) : std::nullopt);
     uint32_t bps = _allowedBps;
     if (_limit.fraction < 1) {
         const auto share = static_cast<uint32_t>(static_cast<float>(estimate->bps) * _limit.fraction);

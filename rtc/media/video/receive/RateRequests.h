@@ -22,6 +22,8 @@ private:
     RateAllowance _allowance;
     RateControl::ReceiveLimit _limit;
     uint32_t _allowedBps = 0;
+    int64_t _lastPacketMs = 0;
+    int64_t _silenceEndMs = 0;
 };
 
 } // namespace qivmme

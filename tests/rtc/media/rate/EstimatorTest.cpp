@@ -18,6 +18,10 @@ TEST(LostRecorder, GivesTheLossOfTheLastTenSeconds) {
     EXPECT_EQ(recorder.LossPercent(), 5u);
     recorder.Add(150, 2000, 10'001);
     EXPECT_EQ(recorder.LossPercent(), 0u);
+    recorder.Clear();
+    recorder.Add(0, 0, 0);
+    recorder.Add(-2, 100, 1000);
+    EXPECT_EQ(recorder.LossPercent(), 0u) << "two packets came late";
 }
 
 class SendEstimation : public testing::Test {

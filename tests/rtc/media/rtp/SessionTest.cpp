@@ -52,6 +52,20 @@ TEST_F(SessionTest, BothEndsLearnLossJitterAndRoundTrip) {
     EXPECT_NEAR(near.rttMs().value(), 80, 1);
 }
 
+TEST_F(SessionTest, APeerThatStartsItsCountsAnewReportsTheSameLoss) {
+    Session restarted{8000};
+    for (int i = 1; i <= 2000; ++i) {
+        Session& peer = i <= 1000 ? far : restarted;
+        if (const RtpPacket packet = send(); i % 10 != 0)
+            peer.receiver().receive(packet.bytes(), nowMs);
+        if (const auto report = peer.pollRtcp(nowMs))
+            near.receiveRtcp(*report, nowMs);
+        const uint32_t loss = near.remoteReport().value_or(Statistics()).lossPercent;
+        EXPECT_LE(loss, 12u) << i;
+        EXPECT_GE(loss, i == 1000 || i == 1200 ? 8u : 0u);
+    }
+}
+
 TEST_F(SessionTest, DuplicatesAndStraysAreDroppedAndARestartIsFollowed) {
     const RtpPacket first = send();
     const RtpPacket overtaken = send();

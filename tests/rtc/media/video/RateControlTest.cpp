@@ -10,6 +10,7 @@ namespace qivmme {
 namespace {
 
 using namespace support;
+using namespace std::literals;
 
 /// The real encoder and rate control, a bottleneck, and a receiver that reports and asks for rates, on a driven clock.
 class RateControlTest : public testing::Test, private Transport {
@@ -42,6 +43,8 @@ protected:
         }
         return double(_bytes) * 8 / 1000 / seconds;
     }
+
+    void pause(std::chrono::seconds time) { _clock.advance(time); }
 
 private:
     rtc::DrivenClock _clock;
@@ -118,6 +121,13 @@ TEST_F(RateControlTest, ALinkThatCarriesLittleIsNoBadLink) {
     stage.rate().setFixedRate(true, 400);
     run(Narrow, 10);
     EXPECT_LT(receiveClass(), 4);
+}
+
+TEST_F(RateControlTest, ASilenceIsNoCongestion) {
+    run(Wide, 8);
+    pause(5s);
+    EXPECT_GT(run(Wide, 5), 280);
+    EXPECT_GE(receiveClass(), 4);
 }
 
 TEST_F(RateControlTest, ReportedLossBringsFec) {
