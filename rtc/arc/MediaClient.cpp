@@ -23,6 +23,11 @@ struct MediaClient::RudpParms final : Common::Shared, ARC_MC_RUDP_PARMS {
     explicit RudpParms(ARC_MC_RUDP_PARMS parms = {}) : ARC_MC_RUDP_PARMS(std::move(parms)) {}
 };
 
+struct MediaClient::FailureHandler final : Common::Shared {
+    explicit FailureHandler(std::function<void()> given) : call(std::move(given)) {}
+    const std::function<void()> call;
+};
+
 class MediaClient::ArcMediaListener final : public Client::MediaListener {
 public:
     explicit ArcMediaListener(std::weak_ptr<MediaClient> media) : _media(std::move(media)) {}
@@ -137,7 +142,7 @@ bool MediaClient::start(const String& endpoint, const String& param, std::functi
         return true;
     }
     arcLog.info("McStart id %u start connect.", _id);
-    _onFailed = std::move(onFailed);
+    _onFailed = onFailed ? makeHandle<FailureHandler>(std::move(onFailed)) : nullptr;
     if (_session->connect(endpoint, param, {}, {}))
         return true;
     _onFailed = nullptr;
@@ -150,8 +155,8 @@ void MediaClient::onConnectResult(bool connected) {
     if (MediaState state = MediaState::Connecting; !_state.compare_exchange_strong(state, next))
         return;
     arcLog.info("onConnectResult %u state %s.", _id, nameOf(next));
-    if (!connected && _onFailed)
-        _onFailed();
+    if (const auto onFailed = _onFailed; !connected && onFailed)
+        onFailed->call();
 }
 
 std::optional<std::string> MediaClient::statistic(const char* name) const {

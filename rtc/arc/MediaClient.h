@@ -47,14 +47,14 @@ private:
     class ArcStreamListener;
     class ArcRudpListener;
     struct RudpParms;
+    struct FailureHandler;
 
     void onConnectResult(bool connected);
 
     const ARC_MC_ID _id;
     Common::Handle<Client::MediaSession> _session;
     std::atomic<MediaState> _state = MediaState::Idle;
-    /// Set before connecting.
-    std::function<void()> _onFailed;
+    Common::Handle<FailureHandler> _onFailed;
     std::atomic<bool> _rudpOpen = false;
     std::array<Common::Handle<ArcStreamListener>, ARC_MC_STRM_TYPES> _streams;
     Common::Handle<RudpParms> _rudpParms;

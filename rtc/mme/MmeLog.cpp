@@ -12,16 +12,14 @@ class TraceLog {
 public:
     int open() {
         const std::lock_guard lock(_mutex);
-        const std::string path = rtc::nextTraceFile("mme");
-        if (!_file.isOpen() && !_file.open(path))
-            return rtc::mmeLog.failure("MME failed to open log file %s.", path.c_str());
-        return ZOS_OK;
+        return _file.isOpen() || _file.open(rtc::nextTraceFile("mme")) ? ZOS_OK : fail();
     }
 
     int write(std::string_view text) {
         const std::lock_guard lock(_mutex);
+        const bool wasOpen = _file.isOpen();
         if (!_file.write(text))
-            return ZOS_FAILED;
+            return wasOpen ? fail() : ZOS_FAILED;
         if (_file.lines() % LinesPerFlush == 0)
             _file.flush();
         return ZOS_OK;
@@ -29,6 +27,8 @@ public:
 
 private:
     static constexpr uint32_t LinesPerFlush = 10;
+
+    int fail() const { return rtc::mmeLog.failure("MME failed to open log file %s.", _file.path().c_str()); }
 
     std::mutex _mutex;
     rtc::RotatingLog _file;

@@ -20,7 +20,8 @@ bool RotatingLog::open(const std::string& path) {
     _file.close();
     // One that was made readable for others would stay so if it were only emptied.
     Zos_FileRemove(path);
-    if (Zos_FileSave(path, {}) == ZOS_OK)
+    // Unlike Zos_FileSave this doesn't wait for the disk, on which a media thread may depend here.
+    if (Zos_FileAppend(path, {}) == ZOS_OK)
         _file.open(path, std::ios::binary);
     _path = path;
     _lines = 0;

@@ -24,6 +24,8 @@ public:
     bool open(const std::string& path);
     void close() { _file.close(); }
     bool isOpen() const { return _file.is_open(); }
+    /// The last that was to be opened.
+    const std::string& path() const { return _path; }
 
     /// Writes the line and a line feed. False while no file is open.
     bool write(std::string_view line);
