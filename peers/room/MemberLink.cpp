@@ -17,9 +17,11 @@ constexpr double RepeatHeadroom = 1.25;
 /// Copies go on for so long after the member has last missed a packet.
 constexpr int64_t CopyForMs = 10'000;
 constexpr uint8_t LowestLevel = 1;
-/// Losses come in bursts, which a copy sent at once would hardly outlast. With the ticks of 10 ms this makes 20.
-constexpr int64_t SoundCopyAfterMs = 15;
-/// From this share on the late copy alone would leave too many gaps.
+/// Losses come in bursts, which a copy sent at once would hardly outlast.
+constexpr int64_t SoundCopyMs = 20;
+/// How often `process` is called.
+constexpr int64_t TickMs = 10;
+/// From this share on too many packets are lost together with their copy, and another is sent between the two.
 constexpr double HeavyLoss = 0.08;
 /// Over how many packets the share is averaged.
 constexpr int MissedWindow = 256;
@@ -50,8 +52,7 @@ int MemberLink::SendPacket(rtc::ByteSpan datagram) {
 }
 
 bool MemberLink::deservesCopy(const QodHeader& header, bool isRepeat) const {
-    const bool isUrgent =
-        isRepeat || (header.type == PacketType::Audio ? _missedShare > HeavyLoss : header.layerId <= LowestLevel);
+    const bool isUrgent = isRepeat || (header.type != PacketType::Audio && header.layerId <= LowestLevel);
     return isUrgent && isLossyWithRoom();
 }
 
@@ -62,13 +63,19 @@ bool MemberLink::isLossyWithRoom() const {
 
 void MemberLink::sendMedia(const QodHeader& header, rtc::ByteSpan payload) {
     _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
-    if (header.type == PacketType::Audio && isLossyWithRoom())
-        _lateCopies.push_back({header, {payload.begin(), payload.end()}});
+    if (header.type != PacketType::Audio || !isLossyWithRoom())
+        return;
+    const auto sendAgainAfter = [&](int64_t ms) {
+        _soundCopies.emplace(rtc::monotonicMs() + ms - TickMs / 2, SoundCopy{header, {payload.begin(), payload.end()}});
+    };
+    sendAgainAfter(SoundCopyMs);
+    if (_missedShare >= HeavyLoss)
+        sendAgainAfter(SoundCopyMs / 2);
 }
 
-void MemberLink::sendLateCopies() {
-    for (; !_lateCopies.empty() && _lateCopies.front().age.elapsed() >= SoundCopyAfterMs; _lateCopies.pop_front()) {
-        const auto& [header, payload, age] = _lateCopies.front();
+void MemberLink::sendDueCopies() {
+    while (!_soundCopies.empty() && _soundCopies.begin()->first <= rtc::monotonicMs()) {
+        const auto [header, payload] = std::move(_soundCopies.extract(_soundCopies.begin()).mapped());
         _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
     }
 }
@@ -144,7 +151,7 @@ void MemberLink::process() {
     _down.update(_membersEstimate);
     applyLimits();
     askForMissing();
-    sendLateCopies();
+    sendDueCopies();
     _session.Process();
 }
 

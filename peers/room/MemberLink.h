@@ -37,16 +37,15 @@ private:
         bool isMissed = false;
     };
 
-    struct LateCopy {
+    struct SoundCopy {
         rtc::qod::QodHeader header;
         rtc::Bytes payload;
-        rtc::Stopwatch age{};
     };
 
     int SendPacket(rtc::ByteSpan datagram) override;
     bool deservesCopy(const rtc::qod::QodHeader& header, bool isRepeat) const;
     bool isLossyWithRoom() const;
-    void sendLateCopies();
+    void sendDueCopies();
     void askForMissing();
     void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
     void countArrivals(const rtc::qod::ReportBlock& block, int32_t reportedMs);
@@ -68,7 +67,8 @@ private:
     /// Of the last few hundred packets, before any repair.
     double _missedShare = 0;
     std::optional<uint32_t> _membersEstimate;
-    std::deque<LateCopy> _lateCopies;
+    /// By the time at which they are due.
+    std::multimap<int64_t, SoundCopy> _soundCopies;
     rtc::qod::QodQodcImpl _session;
 };
 

@@ -136,34 +136,40 @@ TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
     EXPECT_TRUE(askedAfter(1s).empty());
 }
 
-TEST(MemberLink, SendsSoundAgainLaterAndTheLowestLevelAtOnceWhileTheMemberMissesPackets) {
+TEST(MemberLink, SendsSoundAgainLaterAndTheLowestLevelTwiceWhileTheMemberMissesPackets) {
     using rtc::qod::PacketType;
     rtc::DrivenClock clock;
     int sent = 0;
     MemberLink link("ann", [&](rtc::ByteSpan datagram) { sent += rtc::qod::IsQodPacket(datagram); });
     link.process(); // which sends the first keepalive
-    /// At once, and 20 ms later.
+    /// At once, 10 ms later, and 20 ms later.
     const auto timesSent = [&](PacketType type, uint8_t level) {
         sent = 0;
         link.sendMedia({.senderIndex = 1, .layerId = level, .type = type}, rtc::Bytes(100));
-        const int atOnce = std::exchange(sent, 0);
-        clock.advance(20ms);
-        link.process();
-        return std::pair(atOnce, sent);
+        std::array<int, 3> times{sent};
+        for (int& later : std::span(times).subspan(1)) {
+            sent = 0;
+            clock.advance(10ms);
+            link.process();
+            later = sent;
+        }
+        return times;
     };
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), std::pair(1, 0));
+    using Times = std::array<int, 3>;
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0}));
     link.receiveControl(rtc::qod::buildQodc({.nacks = {1}}).value());
     clock.advance(1s);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), std::pair(1, 1));
-    EXPECT_EQ(timesSent(PacketType::Camera, 1), std::pair(2, 0));
-    EXPECT_EQ(timesSent(PacketType::Camera, 3), std::pair(1, 0));
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 1}));
+    EXPECT_EQ(timesSent(PacketType::Camera, 1), (Times{2, 0, 0}));
+    EXPECT_EQ(timesSent(PacketType::Camera, 3), (Times{1, 0, 0}));
 
     std::vector<uint16_t> many(30);
     std::iota(many.begin(), many.end(), 1);
     link.receiveControl(rtc::qod::buildQodc({.nacks = many}).value());
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), std::pair(2, 2));
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1}));
     clock.advance(10s);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0).first, 1);
+    link.process();
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0}));
 }
 
 } // namespace

@@ -22,6 +22,9 @@ void FrameBuffer::add(VideoPacket packet, int64_t nowMs) {
         _sender = packet.ssrc >> rtp::StreamBits;
     }
     const Position position{_timestamps.unwrap(packet.timestamp), packet.layer ? packet.layer->spatialLayer : 0};
+    const int64_t captureMs = position.first / (VideoClockRate / 1000);
+    if (position.first < _timestamps.newest())
+        _clock.addRepair(captureMs, nowMs);
     if (position <= _lastTaken)
         return;
     Entry& entry = _entries[position];
@@ -31,7 +34,7 @@ void FrameBuffer::add(VideoPacket packet, int64_t nowMs) {
     entry.lastPacketMs = nowMs;
     if (auto frame = entry.packets.assemble()) {
         entry.needs = ReferenceTracker::needsOf(*frame);
-        entry.whole = {std::move(*frame), _clock.schedule(position.first / (VideoClockRate / 1000), nowMs)};
+        entry.whole = {std::move(*frame), _clock.schedule(captureMs, nowMs)};
     }
     while (_packetCount > MaxPackets)
         dropOldest();

@@ -306,5 +306,22 @@ TEST(PlayoutClock, WaitsForTheUsualJitterAndNoLongerOnceItHasGone) {
     EXPECT_EQ(delayAfter(0), 0);
 }
 
+TEST(PlayoutClock, WaitsForRepairsWhileTheyAreManyButNotLong) {
+    PlayoutClock clock;
+    int64_t captureMs = 0;
+    const auto delayWith = [&](int everyNth, int repairMs) {
+        for (int i = 0; i < 600; ++i, captureMs += FrameMs) {
+            clock.schedule(captureMs, captureMs + 5000);
+            if (i % everyNth == 0)
+                clock.addRepair(captureMs - repairMs, captureMs + 5000);
+        }
+        return clock.schedule(captureMs, captureMs + 5000) - captureMs - 5000;
+    };
+    EXPECT_EQ(delayWith(100, 80), 0);
+    EXPECT_EQ(delayWith(20, 80), 80);
+    EXPECT_EQ(delayWith(20, 400), PlayoutClock::MaxRepairWaitMs);
+    EXPECT_EQ(delayWith(100, 80), 0);
+}
+
 } // namespace
 } // namespace qivmme

@@ -111,6 +111,7 @@ void RoomAdaptation::send(VideoKind kind, const LayerLevels& levels, bool force)
 }
 
 void RoomAdaptation::OnLossRate(uint8_t percent) {
+    lossPercent = percent;
     const auto profile = _state.profile();
     if (profile->getAudioProfile().fec)
         adaptAudioFec(percent);

@@ -25,6 +25,8 @@ public:
     std::atomic<uint32_t> captureFrameRate = FullFrameRate;
     std::atomic<uint32_t> upBitrate = 0;
     std::atomic<uint32_t> downBitrate = 0;
+    /// Of what we send, as the server reports it.
+    std::atomic<int> lossPercent = 0;
 
 private:
     struct Source {

@@ -8,6 +8,9 @@ namespace {
 
 /// Losses come in bursts, which a copy sent at once would hardly outlast. A longer wait would delay all speech.
 constexpr std::chrono::milliseconds SoundCopyAfter{20};
+/// From here on too many packets are lost together with their copy, and another is sent between the two. It takes some
+/// of the rate that is reserved for repeating what is lost.
+constexpr int HeavyLossPercent = 10;
 
 SessionSettings settingsOf(const VyxConfig& config) {
     const auto fixedRate = [](int kbps) { return kbps < 0 ? std::nullopt : std::optional<uint32_t>(kbps); };
@@ -36,7 +39,6 @@ ServerRoute::ServerRoute(RoomState& state, RoomChannels& channels)
 }
 
 ServerRoute::~ServerRoute() {
-    _copyTimer.stop();
     _session->RegisterSendTransport(nullptr);
 }
 
@@ -47,17 +49,18 @@ void ServerRoute::updateIdentity() {
 
 int ServerRoute::send(const QodHeader& header, rtc::ByteSpan payload) {
     if (header.type == PacketType::Audio && _state.audioFec)
-        sendAgainLater(header, payload);
+        protectSound(header, payload);
     return _session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
 }
 
-void ServerRoute::sendAgainLater(const QodHeader& header, rtc::ByteSpan payload) {
-    _copyTimer.startOnce(_state.services.task, SoundCopyAfter,
-                         [weak = std::weak_ptr(_session), header, copy = rtc::Bytes(payload.begin(), payload.end())] {
-                             if (const auto session = weak.lock())
-                                 session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type,
-                                                                header.flagByte, copy);
-                         });
+void ServerRoute::protectSound(const QodHeader& header, rtc::ByteSpan payload) {
+    const auto sendAgain = [weak = std::weak_ptr(_session), header, copy = rtc::Bytes(payload.begin(), payload.end())] {
+        if (const auto session = weak.lock())
+            session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, copy);
+    };
+    _copyTimers[0].startOnce(_state.services.task, SoundCopyAfter, sendAgain);
+    if (_adaptation.lossPercent >= HeavyLossPercent)
+        _copyTimers[1].startOnce(_state.services.task, SoundCopyAfter / 2, sendAgain);
 }
 
 int ServerRoute::SendPacket(rtc::ByteSpan datagram) {

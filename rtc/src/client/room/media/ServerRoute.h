@@ -30,14 +30,14 @@ public:
     std::optional<LinkStatistics> statistics(const std::optional<std::string>& actorId) const override;
 
 private:
-    void sendAgainLater(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
+    void protectSound(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     int SendPacket(rtc::ByteSpan datagram) override;
 
     RoomState& _state;
     /// Shared with a copy that waits for its time.
     const std::shared_ptr<rtc::qod::QodQodcImpl> _session;
     RoomAdaptation _adaptation;
-    rtc::OwnedTimer _copyTimer;
+    std::array<rtc::OwnedTimer, 2> _copyTimers;
 };
 
 } // namespace vyx
