@@ -2,7 +2,7 @@
 #include "benchmarks/media/Measures.h"
 #include "benchmarks/support/Report.h"
 #include "rtc/media/devices/audio/MdlAudio.h"
-#include "tests/rtc/media/audio/rig/EchoRoom.h"
+#include "tests/rtc/media/audio/rig/EchoScene.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
 #include "tests/support/Program.h"
 
@@ -132,10 +132,42 @@ void measureEcho() {
     bench::report("media.echo.near_change", std::max(still.nearChangeDb, drifting.nearChangeDb), "dB");
 }
 
+/// The microphone as a meeting has it, with noise reduction and gain control.
+Sound sentFrom(SoundSpan played, SoundSpan heard) {
+    audio::MicrophoneProcessor processor;
+    processor.settings().initialSuppression = 2;
+    processor.settings().enhancer.setNoiseReduction(true, NsLevel::High);
+    processor.settings().enhancer.setGainControl(true, AgcMode::Fixed);
+    return cancelEcho(processor, played, heard);
+}
+
+/// The worst over several talkers and rooms.
+void measureTalk() {
+    constexpr double EchoDb = -12;
+    const EchoRoom rooms[] = {
+        {60, 0, EchoDb, 0}, {100, 0, EchoDb, 150}, {250, 40, EchoDb, 60}, {30, -60, EchoDb, 200}, {400, 0, EchoDb, 100},
+    };
+    EchoScene::Figures worst;
+    int talker = 0;
+    for (const EchoRoom& room : rooms) {
+        const EchoScene scene(speech(55, talker), speech(30, talker + 1), room);
+        ++talker;
+        worst.include(EchoScene::judge(sentFrom(scene.played(), scene.heard()),
+                                       sentFrom(Sound(scene.played().size()), scene.near())));
+    }
+    bench::report("media.talk.echo.first_words", worst.firstWordsDb, "dBFS");
+    bench::report("media.talk.echo.settled", worst.settledDb, "dBFS");
+    bench::report("media.talk.echo.after_pause", worst.afterPauseDb, "dBFS");
+    bench::report("media.talk.echo.after_jump", worst.afterJumpDb, "dBFS");
+    bench::report("media.talk.near_loss", worst.nearLossDb, "dB");
+    bench::report("media.talk.both_loss", worst.bothTalkLossDb, "dB");
+}
+
 } // namespace
 
 void measureAudio() {
     measureCall();
     measureJitter();
     measureEcho();
+    measureTalk();
 }

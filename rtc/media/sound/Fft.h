@@ -17,9 +17,11 @@ public:
     /// The real part, not divided by the size.
     std::vector<float> inverse(Spectrum spectrum) const;
 
-private:
+    /// Both in place, with as many values as the size, and not divided by it.
     void transform(Spectrum& values) const;
+    void invert(Spectrum& values) const;
 
+private:
     size_t _size;
     Spectrum _twiddles;
     std::vector<size_t> _bitReversed;

@@ -18,9 +18,10 @@ constexpr size_t EndBin = 1900;
 constexpr float LeastPeak = 0.12f;
 /// A reflection, or the near talker, can now and then raise another peak above that of the direct sound.
 constexpr float NearlyAsWell = 0.6f;
-/// Two syllables that happen to be alike can fool one look, and the next one that overlaps it; but not a third.
-constexpr int LooksThatMustAgree = 3;
-constexpr size_t KeptLooks = 5;
+/// Syllables that happen to be alike can fool a few looks that overlap, but their peaks are low: all that agree come to
+/// 1.8 together. An echo comes to 2 within half a second, and goes on to 4 and more.
+constexpr float CertainStrength = 2;
+constexpr size_t KeptLooks = 12;
 constexpr int64_t Agreement = SamplesPerMs;
 
 std::vector<float> newest(const SoundHistory& history, int length) {
@@ -36,20 +37,23 @@ std::vector<float> newest(const SoundHistory& history, int length) {
 
 } // namespace
 
-std::optional<int64_t> DelayEstimator::look(const SoundHistory& speaker, const SoundHistory& microphone,
-                                            std::optional<int64_t> knownLag) {
-    const std::optional<int64_t> lag = strongestLag(speaker, microphone, knownLag);
-    if (!lag)
+std::optional<DelayEstimator::Finding> DelayEstimator::look(const SoundHistory& speaker, const SoundHistory& microphone,
+                                                            std::optional<int64_t> knownLag) {
+    const std::optional<Look> found = strongestLag(speaker, microphone, knownLag);
+    if (!found)
         return {};
-    _recentLags.push_back(*lag);
-    if (_recentLags.size() > KeptLooks)
-        _recentLags.pop_front();
-    const auto agrees = [&](int64_t other) { return std::abs(other - *lag) <= Agreement; };
-    return std::ranges::count_if(_recentLags, agrees) >= LooksThatMustAgree ? lag : std::nullopt;
+    _recent.push_back(*found);
+    if (_recent.size() > KeptLooks)
+        _recent.pop_front();
+    float strength = 0;
+    for (const Look& look : _recent)
+        strength += std::abs(look.lag - found->lag) <= Agreement ? look.strength : 0;
+    return Finding{found->lag, strength > CertainStrength};
 }
 
-std::optional<int64_t> DelayEstimator::strongestLag(const SoundHistory& speaker, const SoundHistory& microphone,
-                                                    std::optional<int64_t> knownLag) const {
+std::optional<DelayEstimator::Look> DelayEstimator::strongestLag(const SoundHistory& speaker,
+                                                                 const SoundHistory& microphone,
+                                                                 std::optional<int64_t> knownLag) const {
     const std::vector<float> played = newest(speaker, SpeakerLength);
     std::vector<float> heard = newest(microphone, MicrophoneLength);
     if (!isAudible(played) || !isAudible(heard))
@@ -61,19 +65,22 @@ std::optional<int64_t> DelayEstimator::strongestLag(const SoundHistory& speaker,
 
     // A speaker that is wired the other way round gives a negative peak.
     const auto peak = std::ranges::max_element(correlation, {}, [](float value) { return std::abs(value); });
-    if (std::abs(*peak) < LeastPeak * (EndBin - FirstBin))
+    const float strength = std::abs(*peak) / (EndBin - FirstBin);
+    if (strength < LeastPeak)
         return {};
     const int64_t firstLag = speaker.end() - microphone.end() - (SpeakerLength - MicrophoneLength) * Decimation;
     const auto lagAt = [&](ptrdiff_t index) { return firstLag + index * Decimation; };
     for (ptrdiff_t index = 0; knownLag && index < std::ssize(correlation); ++index)
         if (std::abs(lagAt(index) - *knownLag) <= Decimation &&
             std::abs(correlation[index]) > NearlyAsWell * std::abs(*peak))
-            return knownLag;
-    return lagAt(peak - correlation.begin());
+            return Look{*knownLag, strength};
+    return Look{lagAt(peak - correlation.begin()), strength};
 }
 
 int DelayEstimator::spread() const {
-    std::vector<int64_t> lags(_recentLags.begin(), _recentLags.end());
+    std::vector<int64_t> lags;
+    for (const Look& look : _recent)
+        lags.push_back(look.lag);
     std::ranges::sort(lags);
     int64_t distances = 0;
     for (const int64_t lag : lags)

@@ -12,20 +12,32 @@ namespace qivmme::audio {
 /// millisecond, by correlating the two.
 class DelayEstimator {
 public:
-    /// Looks at the newest sound of both. Once several looks agree it gives the lag: the microphone's sample n holds
-    /// the echo of the speaker's sample n + lag. It keeps to `knownLag` while that fits nearly as well as the best.
-    std::optional<int64_t> look(const SoundHistory& speaker, const SoundHistory& microphone,
+    struct Finding {
+        /// The microphone's sample n holds the echo of the speaker's sample n + lag.
+        int64_t lag;
+        /// Several looks have agreed well enough.
+        bool certain;
+    };
+
+    /// Looks at the newest sound of both. It keeps to `knownLag` while that fits nearly as well as the best.
+    std::optional<Finding> look(const SoundHistory& speaker, const SoundHistory& microphone,
                                 std::optional<int64_t> knownLag);
 
     /// How far the last looks lie from their median, on average, in samples.
     int spread() const;
 
 private:
-    std::optional<int64_t> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone,
-                                        std::optional<int64_t> knownLag) const;
+    struct Look {
+        int64_t lag;
+        /// Of the correlation's peak: 1 when all phases agree.
+        float strength;
+    };
+
+    std::optional<Look> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone,
+                                     std::optional<int64_t> knownLag) const;
 
     Fft _fft{4096};
-    std::deque<int64_t> _recentLags;
+    std::deque<Look> _recent;
 };
 
 } // namespace qivmme::audio

@@ -1,83 +1,155 @@
 #include "rtc/media/audio/processing/EchoCanceller.h"
 
 #include <algorithm>
-#include <speex/speex_echo.h>
 
 namespace qivmme::audio {
 namespace {
 
-constexpr int TailSamples = 200 * SamplesPerMs;
 constexpr int64_t Lead = 16 * SamplesPerMs;
 /// An echo that has moved by more has jumped, as it does when a sound server drops or adds samples.
 constexpr int64_t MayMove = SamplesPerMs;
 
-constexpr int FramesBetweenSearches = 16;
+constexpr int FramesBetweenSearches = 4;
 constexpr int FramesBetweenChecks = 48;
 constexpr int FramesBetweenDriftLooks = 24;
 /// So that the two kinds of look never fall into one tick.
-constexpr int DriftLookPhase = 4;
+constexpr int DriftLookPhase = 2;
 
-constexpr int AudiblePeak = 500;
-/// Of audible far speech.
-constexpr int FramesToSearch = 150;
-constexpr int FramesToTrain = 250;
-constexpr int64_t LongestDelay = 640 * SamplesPerMs;
+constexpr size_t LongestDelayFrames = 64;
+constexpr float AudibleDb = 35;
+/// A room may make an echo louder at some moments than it is on the whole.
+constexpr float EchoMarginDb = 6;
+constexpr int FramesToFindEcho = 150;
+constexpr int FramesToFindEchoAgain = 250;
 
 } // namespace
 
-EchoCanceller::EchoCanceller()
-    : _filter(speex_echo_state_init(FrameSamples, TailSamples), speex_echo_state_destroy),
-      _framesToSuppress(FramesToSearch) {
-    int rate = SampleRate;
-    speex_echo_ctl(_filter.get(), SPEEX_ECHO_SET_SAMPLING_RATE, &rate);
-}
+EchoCanceller::EchoCanceller() : _framesToSuspect(FramesToFindEcho) {}
 
 void EchoCanceller::addPlayed(const Frame& frame) {
     _speaker.add(frame);
-    if (peakOf(frame) > AudiblePeak) {
-        _framesToSuppress = std::max(_framesToSuppress - 1, 0);
-        _lastAudibleAt = _speaker.end();
-    }
+    _playedDb.push_back(decibelsOf(frame));
+    if (_playedDb.size() > LongestDelayFrames)
+        _playedDb.pop_front();
+    if (_playedDb.back() > AudibleDb)
+        _framesToSuspect = std::max(_framesToSuspect - 1, 0);
 }
 
 void EchoCanceller::process(Frame& microphone) {
-    const int64_t position = _microphone.end();
     _microphone.add(microphone);
-    const int64_t frames = _microphone.end() / FrameSamples;
-    if (frames % (_gate.filterWorks() ? FramesBetweenChecks : FramesBetweenSearches) == 0)
-        estimateDelay();
+    _gate.listen(microphone);
+    lookForEcho();
     if (!_lag && _assumedDelayMs > 0)
         alignTo(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
 
-    Frame reference{};
     if (_lag) {
-        const double drift = _driftEstimator.drift();
-        reference = _speaker.interpolate(double(position) + *_lag, 1 + drift);
-        *_lag += drift * FrameSamples;
-        const Frame heard = microphone;
-        speex_echo_cancellation(_filter.get(), heard.data(), reference.data(), microphone.data());
-        _gate.process(heard, microphone);
+        cancel(microphone);
+        return;
     }
-    _reference.add(reference);
-    if (_measured && frames % FramesBetweenDriftLooks == DriftLookPhase)
-        estimateDrift();
-
-    const bool mayEcho = _lastAudibleAt && _speaker.end() - *_lastAudibleAt < LongestDelay;
-    if (mayEcho && _framesToSuppress > 0)
+    _reference.add({});
+    if (_framesToSuspect > 0 && !isLouderThanAnyEcho(microphone))
         scale(microphone, _initialGain);
 }
 
-void EchoCanceller::estimateDelay() {
-    const std::optional<int64_t> knownLag = _lag ? std::optional<int64_t>(std::llround(*_lag) - _lead) : std::nullopt;
-    const std::optional<int64_t> echoLag = _delayEstimator.look(_speaker, _microphone, knownLag);
-    if (!echoLag)
-        return;
-    _measured = Delay{int(delayOf(*echoLag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
-    const bool moved = !knownLag || std::abs(*knownLag - *echoLag) > MayMove;
-    if (moved && !_gate.filterWorks()) {
-        alignTo(*echoLag);
-        _framesToSuppress = FramesToTrain;
+void EchoCanceller::cancel(Frame& microphone) {
+    const double drift = _driftEstimator.drift();
+    const Frame reference = _speaker.interpolate(double(_microphone.end() - FrameSamples) + *_lag, 1 + drift);
+    *_lag += drift * FrameSamples;
+    _reference.add(reference);
+
+    const Frame heard = microphone;
+    const EchoFilter::Block echo = _filter.predict(reference);
+    EchoFilter::Block left;
+    std::ranges::transform(heard, echo, left.begin(), std::minus<>());
+    _agreement.look(heard, _filter, echo);
+    if (_agreement.holds()) {
+        _knowsPath = true;
+        _framesToSuspect = FramesToFindEchoAgain;
     }
+    // A path that is known is kept while the echo isn't where it should be: it may only have moved.
+    if (_agreement.holds() || !_knowsPath)
+        _filter.learn(left);
+
+    using enum ResidualEchoGate::Near;
+    const bool mayEcho = _framesToSuspect > 0;
+    std::ranges::transform(left, microphone.begin(), toSample);
+    if (decibelsOf(microphone) > decibelsOf(heard))
+        microphone = heard;
+    if (_agreement.holds() && _agreement.nearTalks())
+        _gate.process(microphone, Talks);
+    else
+        _gate.process(microphone, !mayEcho || isLouderThanAnyEcho(heard) ? Loud : Silent);
+    if (_microphone.end() / FrameSamples % FramesBetweenDriftLooks == DriftLookPhase)
+        estimateDrift();
+}
+
+bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
+    const float loudest = _playedDb.empty() ? 0 : std::ranges::max(_playedDb);
+    const float couplingDb = _knowsPath ? 10 * std::log10(_filter.coupling()) : 0;
+    return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb + EchoMarginDb;
+}
+
+void EchoCanceller::lookForEcho() {
+    const bool certain = _lag && _agreement.holds();
+    if (_microphone.end() / FrameSamples % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
+        return;
+    const std::optional<int64_t> knownLag = _lag ? std::optional<int64_t>(std::llround(*_lag) - _lead) : std::nullopt;
+    const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone, knownLag);
+    if (!found)
+        return;
+    if (found->certain)
+        _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
+    if (certain || (_knowsPath && follow(found->lag)))
+        return;
+    const bool moved = !knownLag || std::abs(*knownLag - found->lag) > MayMove;
+    if (found->certain && moved)
+        alignTo(found->lag);
+}
+
+/// Whether the microphone holds the echo that the known path would make with this lag. If so, it is taken over.
+bool EchoCanceller::follow(int64_t echoLag) {
+    constexpr int Frames = 13;
+    constexpr double PerfectMatch = ShiftMeter::EndBin - ShiftMeter::FirstBin;
+    constexpr double LeastMatch = 0.25;
+    constexpr double MaxError = 12;
+    if (delayOf(echoLag) < _lead)
+        return false;
+    const auto lag = double(echoLag + _lead);
+    EchoFilter filter = _filter;
+    std::vector<float> predicted = predictPast(filter, lag, Frames);
+    std::vector<float> heard = _microphone.range(_microphone.end() - std::ssize(predicted), predicted.size());
+    if (!isAudible(heard) || !isAudible(predicted))
+        return false;
+    taper(heard);
+    taper(predicted);
+    const Fft& fft = _driftEstimator.fft();
+    const ShiftMeter::Shift shift = ShiftMeter::find(
+        crossPhase(fft.forward(heard), fft.forward(predicted), ShiftMeter::FirstBin, ShiftMeter::EndBin), 0, MaxError);
+    const double match = shift.match / PerfectMatch;
+    if (match < LeastMatch)
+        return false;
+
+    const double newLag = lag + shift.samples;
+    if (std::abs(newLag - *_lag) > MayMove) {
+        _alignedAt = _microphone.end();
+        _driftEstimator.restart();
+    }
+    _lag = newLag;
+    predictPast(_filter, newLag, 0);
+    _filter.expectChange(float(1 - match));
+    _agreement.restart();
+    return true;
+}
+
+std::vector<float> EchoCanceller::predictPast(EchoFilter& filter, double lag, int frames) const {
+    std::vector<float> predicted;
+    for (int frame = -EchoFilter::ReachFrames - frames; frame < 0; ++frame) {
+        const auto position = double(_microphone.end() + frame * FrameSamples);
+        const EchoFilter::Block echo = filter.predict(_speaker.interpolate(position + lag, 1));
+        if (frame >= -frames)
+            predicted.insert(predicted.end(), echo.begin(), echo.end());
+    }
+    return predicted;
 }
 
 void EchoCanceller::alignTo(int64_t echoLag) {
@@ -85,15 +157,17 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _lead = std::clamp<int64_t>(delayOf(echoLag) / 2, 0, Lead);
     _lag = double(echoLag + _lead);
     _alignedAt = _microphone.end();
-    speex_echo_state_reset(_filter.get());
+    _knowsPath = false;
+    _framesToSuspect = FramesToFindEchoAgain;
+    _filter.reset();
+    _agreement.restart();
     _driftEstimator.restart();
-    _gate = {};
 }
 
 void EchoCanceller::estimateDrift() {
     constexpr auto Length = static_cast<int64_t>(DriftEstimator::BlockLength);
     const int64_t begin = _microphone.end() - Length;
-    if (begin - _lead < _alignedAt)
+    if (!_measured || begin - _lead < _alignedAt)
         return;
     _driftEstimator.look(_reference.range(begin - _lead, Length), _microphone.range(begin, Length), begin + Length / 2,
                          *_lag - _driftEstimator.drift() * Length / 2);

@@ -13,7 +13,7 @@ void MicrophoneProcessor::addPlayed(const Frame& frame) {
 }
 
 void MicrophoneProcessor::cancelEcho(Frame& frame) {
-    constexpr float DbPerSuppressionStep = -12;
+    constexpr float DbPerSuppressionStep = -18;
     if (!_settings.cancelsEcho && !_settings.builtInEchoCanceller && !_deviceCancelsEcho) {
         forgetEcho();
         return;
@@ -29,7 +29,7 @@ void MicrophoneProcessor::enhance(Frame& frame) {
     EnhancerSettings settings = _settings.enhancer;
     if ((_settings.builtInGainControl || _deviceControlsGain) && !settings.controlsGain)
         settings.setGainControl(true, AgcMode::Digital);
-    _enhancer.process(frame, settings, _canceller ? _canceller->filter() : nullptr);
+    _enhancer.process(frame, settings);
 }
 
 } // namespace qivmme::audio

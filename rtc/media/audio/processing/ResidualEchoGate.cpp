@@ -6,49 +6,38 @@
 namespace qivmme::audio {
 namespace {
 
-// All in dB, the steps for each frame.
-constexpr float EchoFall = 1.5f;
-constexpr float LeakRise = 0.02f;
-constexpr float LeakFall = 0.05f;
-constexpr float BackgroundRise = 0.02f;
-constexpr float NearAboveLeak = 16;
-/// Against the echo: sound as loud as this always passes.
-constexpr float SurelyNear = -10;
-constexpr float EchoAboveBackground = 20;
-constexpr float MaxAttenuation = 24;
-
-constexpr int HangoverFrames = 6;
-constexpr int SuccessMemoryFrames = 20;
-
-float decibelsOf(float energy) {
-    return 10 * std::log10(energy / FrameSamples + 1);
-}
+constexpr float BackgroundRiseDb = 0.02f;
+constexpr float AboveBackgroundDb = 6;
+constexpr float MaxAttenuationDb = 60;
+/// The end of a word is quieter than its beginning. What passes meanwhile is heard only if it isn't cancelled.
+constexpr int LoudHangover = 6;
+constexpr int TalkHangover = 20;
 
 } // namespace
 
-void ResidualEchoGate::process(const Frame& heard, Frame& filtered) {
-    float echoEnergy = 0;
-    float leftEnergy = 0;
-    for (int i = 0; i < FrameSamples; ++i) {
-        const auto echo = float(heard[i] - filtered[i]);
-        echoEnergy += echo * echo;
-        leftEnergy += float(filtered[i] * filtered[i]);
-    }
-    const float left = decibelsOf(leftEnergy);
-    _echo = std::max(decibelsOf(echoEnergy), _echo - EchoFall);
-    _background = std::min(_background + BackgroundRise, left);
+float decibelsOf(const Frame& frame) {
+    float energy = 0;
+    for (const float sample : frame)
+        energy += sample * sample;
+    return 10 * std::log10(energy / FrameSamples + 1);
+}
 
-    const float leak = left - _echo;
-    if (leak < SurelyNear)
-        _usualLeak += leak > _usualLeak ? LeakRise : -LeakFall;
-    if (_echo > _background + EchoAboveBackground)
-        _successRate = std::lerp(_successRate, leak < SurelyNear ? 1.f : 0.f, 1.f / SuccessMemoryFrames);
-    const bool nearTalks = leak > std::min(_usualLeak + NearAboveLeak, SurelyNear);
-    _framesToStayOpen = nearTalks ? HangoverFrames : std::max(_framesToStayOpen - 1, 0);
+void ResidualEchoGate::listen(const Frame& heard) {
+    _backgroundDb = std::min(_backgroundDb + BackgroundRiseDb, decibelsOf(heard));
+}
 
-    const float gain = _framesToStayOpen > 0 ? 1 : factorOfDb(-std::min(left - _background, MaxAttenuation));
+void ResidualEchoGate::process(Frame& frame, Near near) {
+    const float aboveBackground = decibelsOf(frame) - _backgroundDb;
+    const bool wasOpen = _framesToStayOpen > 0;
+    _framesToStayOpen = std::max(_framesToStayOpen - 1, 0);
+    if (near != Near::Silent && aboveBackground > AboveBackgroundDb)
+        _framesToStayOpen = near == Near::Talks ? TalkHangover : std::max(_framesToStayOpen, LoudHangover);
+
+    const float gain = _framesToStayOpen > 0 ? 1 : factorOfDb(-std::clamp(aboveBackground, 0.f, MaxAttenuationDb));
+    // An echo that begins while this is closed must not slip through before the gain has come down.
+    const float start = wasOpen ? _gain : std::min(_gain, gain);
     for (int i = 0; i < FrameSamples; ++i)
-        filtered[i] = toSample(filtered[i] * std::lerp(_gain, gain, float(i + 1) / FrameSamples));
+        frame[i] = toSample(frame[i] * std::lerp(start, gain, float(i + 1) / FrameSamples));
     _gain = gain;
 }
 

@@ -4,23 +4,24 @@
 
 namespace qivmme::audio {
 
-/// Turns the filter's output down to the room's background while it holds nothing but the rest of the echo. The
-/// filter takes ten seconds and more to settle; this keeps the echo from being heard meanwhile. Sound that is well
-/// above what the filter usually leaves is the near talker's, and passes.
+/// Mean power in dB; 0 for silence, and 90 for the loudest.
+float decibelsOf(const Frame& frame);
+
+/// Turns the microphone down to the room's background while it holds nothing but the rest of an echo.
 class ResidualEchoGate {
 public:
-    /// `heard` is the microphone's frame before the filter.
-    void process(const Frame& heard, Frame& filtered);
+    enum class Near {
+        Silent,
+        Loud,  ///< above all that an echo can be; the echo itself may not be cancelled
+        Talks, ///< above the rest of an echo that is well cancelled
+    };
 
-    /// Whether the filter has lately taken most of the echo out. It can't be told while the near end talks too.
-    bool filterWorks() const { return _successRate > 0.5f; }
+    /// Must have every frame as it was heard, so that the background is known.
+    void listen(const Frame& heard);
+    void process(Frame& frame, Near near);
 
 private:
-    // In dB: the echo that the filter took out, held for the room's ringing; what it leaves of that; the background.
-    float _echo = 0;
-    float _usualLeak = -20;
-    float _background = 0;
-    float _successRate = 0;
+    float _backgroundDb = 90;
     int _framesToStayOpen = 0;
     float _gain = 1;
 };

@@ -6,9 +6,6 @@
 namespace qivmme::audio {
 namespace {
 
-/// While only the far end speaks, and while the near end speaks too.
-constexpr int EchoSuppressionDb = -50;
-constexpr int EchoSuppressionInSpeechDb = -15;
 /// The library's target is a loudness, which lies about so far below the peaks of speech.
 constexpr int PeaksAboveLoudnessDb = 9;
 
@@ -48,11 +45,11 @@ bool EnhancerSettings::setGain(const AgcConfig& config) {
     return true;
 }
 
-void SpeechEnhancer::process(Frame& frame, const EnhancerSettings& settings, SpeexEchoState_* echoFilter) {
-    if (settings.reducesNoise || adaptsGain(settings) || echoFilter) {
+void SpeechEnhancer::process(Frame& frame, const EnhancerSettings& settings) {
+    if (settings.reducesNoise || adaptsGain(settings)) {
         if (!_state)
             _state = {speex_preprocess_state_init(FrameSamples, SampleRate), speex_preprocess_state_destroy};
-        configure(settings, echoFilter);
+        configure(settings);
         speex_preprocess_run(_state.get(), frame.data());
     } else {
         _state.reset();
@@ -61,14 +58,10 @@ void SpeechEnhancer::process(Frame& frame, const EnhancerSettings& settings, Spe
         applyFixedGain(frame, settings.gain);
 }
 
-void SpeechEnhancer::configure(const EnhancerSettings& settings, SpeexEchoState_* echoFilter) {
+void SpeechEnhancer::configure(const EnhancerSettings& settings) {
     const auto set = [this](int request, auto value) { speex_preprocess_ctl(_state.get(), request, &value); };
-    // The library suppresses echo only as a part of denoising.
-    set(SPEEX_PREPROCESS_SET_DENOISE, int{settings.reducesNoise || echoFilter});
+    set(SPEEX_PREPROCESS_SET_DENOISE, int{settings.reducesNoise});
     set(SPEEX_PREPROCESS_SET_NOISE_SUPPRESS, settings.reducesNoise ? noiseSuppressionDb(settings.noiseLevel) : 0);
-    set(SPEEX_PREPROCESS_SET_ECHO_SUPPRESS, EchoSuppressionDb);
-    set(SPEEX_PREPROCESS_SET_ECHO_SUPPRESS_ACTIVE, EchoSuppressionInSpeechDb);
-    speex_preprocess_ctl(_state.get(), SPEEX_PREPROCESS_SET_ECHO_STATE, echoFilter);
     set(SPEEX_PREPROCESS_SET_AGC, int{adaptsGain(settings)});
     set(SPEEX_PREPROCESS_SET_AGC_LEVEL, 32768 * factorOfDb(-float(settings.gain.targetLevel + PeaksAboveLoudnessDb)));
     set(SPEEX_PREPROCESS_SET_AGC_MAX_GAIN, settings.gain.compressionGain);

@@ -5,7 +5,6 @@
 
 #include <memory>
 
-struct SpeexEchoState_;
 struct SpeexPreprocessState_;
 
 namespace qivmme::audio {
@@ -23,17 +22,16 @@ struct EnhancerSettings {
     bool setGain(const AgcConfig& config);
 };
 
-/// Reduces noise, suppresses the echo that a canceller has left, and evens out the loudness of one stream. Any of these
+/// Reduces noise and evens out the loudness of one stream. Any of these
 /// but a fixed gain delays it by 10 ms; with nothing to do it costs nothing.
 class SpeechEnhancer {
 public:
-    /// `echoFilter` has just been run on the frame, or is null.
-    void process(Frame& frame, const EnhancerSettings& settings, SpeexEchoState_* echoFilter = nullptr);
+    void process(Frame& frame, const EnhancerSettings& settings);
     /// Whether the last frame was speech. Only a frame in which noise was reduced is judged.
     bool heardSpeech() const;
 
 private:
-    void configure(const EnhancerSettings& settings, SpeexEchoState_* echoFilter);
+    void configure(const EnhancerSettings& settings);
     void applyFixedGain(Frame& frame, const AgcConfig& config);
 
     std::unique_ptr<SpeexPreprocessState_, void (*)(SpeexPreprocessState_*)> _state{nullptr, nullptr};

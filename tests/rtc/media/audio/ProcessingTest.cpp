@@ -1,5 +1,5 @@
 #include "rtc/media/devices/audio/MdlAudio.h"
-#include "tests/rtc/media/audio/rig/EchoRoom.h"
+#include "tests/rtc/media/audio/rig/EchoScene.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
 
 #include <gmock/gmock.h>
@@ -16,7 +16,7 @@ double reductionDb(SoundSpan before, SoundSpan after, double from, double to) {
 
 TEST(Echo, IsFoundAndCancelledWhateverItsDelayAndDrift) {
     const Sound played = speech(10);
-    for (const EchoRoom room : {EchoRoom{40, 0}, EchoRoom{500, 0}, EchoRoom{200, 100}, EchoRoom{120, -300}}) {
+    for (const EchoRoom& room : {EchoRoom{40, 0}, EchoRoom{500, 0}, EchoRoom{200, 100}, EchoRoom{120, -300}}) {
         SCOPED_TRACE(room.delayMs);
         audio::MicrophoneProcessor processor;
         const Sound heard = room.echoOf(played);
@@ -32,6 +32,20 @@ TEST(Echo, IsFoundAgainAfterItsDelayHasJumped) {
     std::copy(later.begin() + 5 * audio::SampleRate, later.end(), heard.begin() + 5 * audio::SampleRate);
     audio::MicrophoneProcessor processor;
     EXPECT_GT(reductionDb(heard, cancelEcho(processor, played, heard), 11, 14), 30);
+}
+
+TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
+    const EchoScene scene(speech(55), speech(30, 1), {80, 40, -12, 100});
+    audio::MicrophoneProcessor processor;
+    processor.settings().initialSuppression = 2;
+    const EchoScene::Figures figures =
+        EchoScene::judge(cancelEcho(processor, scene.played(), scene.heard()), scene.near());
+    EXPECT_LT(figures.firstWordsDb, -45);
+    EXPECT_LT(figures.settledDb, -55);
+    EXPECT_LT(figures.afterPauseDb, -55);
+    EXPECT_LT(figures.afterJumpDb, -55);
+    EXPECT_LT(figures.nearLossDb, 1);
+    EXPECT_LT(figures.bothTalkLossDb, 3);
 }
 
 TEST(Echo, LetsTheNearTalkerThroughWhileBothSpeak) {

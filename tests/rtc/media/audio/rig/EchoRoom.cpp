@@ -2,8 +2,10 @@
 
 #include "rtc/media/sound/Fft.h"
 
+#include <algorithm>
 #include <bit>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 namespace support {
@@ -11,49 +13,71 @@ namespace {
 
 using namespace qivmme::audio;
 
-/// The direct sound, and reflections of nearly as much energy that fall by 60 dB in 150 ms.
-std::vector<float> roomResponse(std::mt19937& random) {
-    std::vector<float> response(150 * SamplesPerMs);
-    std::normal_distribution<float> reflection(0, 0.025f);
+/// The direct sound, and reflections of nearly as much energy that fall by 60 dB while the room rings.
+std::vector<float> roomResponse(const EchoRoom& room) {
+    std::mt19937 random(static_cast<unsigned>(room.delayMs));
+    std::vector<float> response(size_t(std::max(room.ringsMs, 1)) * SamplesPerMs);
+    std::normal_distribution<float> reflection(0, 0.0625f);
     for (size_t i = 2 * SamplesPerMs; i < response.size(); ++i)
         response[i] = reflection(random) * factorOfDb(-60.f * float(i) / float(response.size()));
-    response[0] = 0.4f;
+    response[0] = 1;
+    const float energy = std::inner_product(response.begin(), response.end(), response.begin(), 0.f);
+    for (float& tap : response)
+        tap *= factorOfDb(float(room.echoDb)) / std::sqrt(energy);
     return response;
 }
 
-std::vector<float> convolved(SoundSpan sound, const std::vector<float>& response) {
+std::vector<float> convolved(const std::vector<float>& sound, const std::vector<float>& response) {
     const size_t size = std::bit_ceil(sound.size() + response.size());
     const Fft fft(size);
-    Spectrum spectrum = fft.forward({sound.begin(), sound.end()});
+    Spectrum spectrum = fft.forward(sound);
     const Spectrum filter = fft.forward(response);
     for (size_t bin = 0; bin < size; ++bin)
         spectrum[bin] *= filter[bin] / float(size);
     return fft.inverse(std::move(spectrum));
 }
 
-double sampleAt(const std::vector<float>& sound, double position) {
+float sampleAt(SoundSpan sound, double position) {
     constexpr int Reach = 40;
     const auto nearest = static_cast<int64_t>(std::round(position));
+    const auto end = std::min<int64_t>(nearest + Reach + 1, std::ssize(sound));
     if (double(nearest) == position)
-        return nearest >= 0 ? sound[nearest] : 0;
+        return nearest >= 0 && nearest < end ? sound[size_t(nearest)] : 0;
     double value = 0;
-    for (int64_t i = std::max<int64_t>(nearest - Reach, 0); i <= nearest + Reach; ++i) {
+    for (int64_t i = std::max<int64_t>(nearest - Reach, 0); i < end; ++i) {
         const double x = std::numbers::pi * (double(i) - position);
-        value += sound[i] * std::sin(x) / x * (0.5 + 0.5 * std::cos(x / (Reach + 1)));
+        value += sound[size_t(i)] * std::sin(x) / x * (0.5 + 0.5 * std::cos(x / (Reach + 1)));
     }
-    return value;
+    return float(value);
+}
+
+/// The speaker's sound, at the times of the microphone's clock.
+std::vector<float> spoken(const EchoRoom& room, SoundSpan played) {
+    std::vector<float> sound(played.size());
+    auto jump = room.jumps.begin();
+    int delayMs = room.delayMs;
+    size_t silentUntil = 0;
+    for (size_t i = 0; i < sound.size(); ++i) {
+        if (jump != room.jumps.end() && double(i) >= jump->atSeconds * SampleRate) {
+            delayMs = jump->delayMs;
+            silentUntil = i + size_t(jump->silentMs) * SamplesPerMs;
+            ++jump;
+        }
+        if (i >= silentUntil)
+            sound[i] = sampleAt(played, double(i) * (1 + room.driftPpm / 1e6) - delayMs * SamplesPerMs);
+    }
+    return sound;
 }
 
 } // namespace
 
 Sound EchoRoom::echoOf(SoundSpan played) const {
-    std::mt19937 random(static_cast<unsigned>(delayMs));
-    const std::vector<float> inRoom = convolved(played, roomResponse(random));
-    std::normal_distribution<double> noise(0, 1);
+    std::vector<float> inRoom = convolved(spoken(*this, played), roomResponse(*this));
+    std::mt19937 random;
+    std::normal_distribution<float> noise(0, 1);
     Sound heard(played.size());
-    for (size_t i = 0; i < heard.size(); ++i)
-        heard[i] = toSample(
-            float(sampleAt(inRoom, double(i) * (1 + driftPpm / 1e6) - delayMs * SamplesPerMs) + noise(random)));
+    std::ranges::transform(inRoom.begin(), inRoom.begin() + std::ssize(heard), heard.begin(),
+                           [&](float sample) { return toSample(sample + noise(random)); });
     return heard;
 }
 

@@ -5,17 +5,30 @@
 
 namespace support {
 
-/// A speaker and a microphone in a room that rings for 150 ms.
+/// A speaker and a microphone in a room.
 struct EchoRoom {
+    /// From `atSeconds` on the speaker's stream is silent for a while, and then goes on with another delay.
+    struct Jump {
+        double atSeconds;
+        int silentMs;
+        int delayMs;
+    };
+
     int delayMs = 100;
     /// How much faster the speaker's clock runs, in parts per million.
     double driftPpm = 0;
+    /// The echo's loudness, against what is played.
+    double echoDb = -6;
+    /// How long the room rings; with 0 there is the direct sound only, as between a sound server's own devices.
+    int ringsMs = 150;
+    std::vector<Jump> jumps{};
 
-    /// What the microphone hears: an echo about 6 dB below what is played, and a faint noise.
+    /// What the microphone hears: the echo and a faint noise.
     Sound echoOf(SoundSpan played) const;
 };
 
-/// What is left of the microphone's sound after the engine's echo cancellation. It is 10 ms late once there is an echo.
+/// What is left of the microphone's sound after the engine's processing, of which at least the echo cancellation is
+/// switched on. It is 10 ms late.
 Sound cancelEcho(qivmme::audio::MicrophoneProcessor& processor, SoundSpan played, SoundSpan microphone);
 
 SoundSpan between(SoundSpan sound, double fromSeconds, double toSeconds);

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "rtc/media/sound/Fft.h"
+#include "rtc/media/sound/Samples.h"
+
+#include <deque>
+#include <utility>
+
+namespace qivmme::audio {
+
+/// Learns the path from the speaker to the microphone, up to 200 ms of it, and predicts the echo. It is a partitioned
+/// Kalman filter in the frequency domain: it knows how uncertain each part of the path is, so it learns within a few
+/// syllables, and hardly moves while the near end talks.
+class EchoFilter {
+public:
+    static constexpr size_t Partitions = 10;
+    /// The bins of its spectra up to half the sampling rate.
+    static constexpr size_t Bins = 257;
+    /// How much of the reference a prediction comes from, in frames.
+    static constexpr int ReachFrames = 22;
+    using Block = std::array<float, FrameSamples>;
+
+    EchoFilter() { reset(); }
+
+    /// Forgets the path.
+    void reset();
+    /// Takes it that the path has changed by this share of its power.
+    void expectChange(float share);
+    /// The echo of the reference's next frame.
+    Block predict(const Frame& reference);
+    /// `left` is what the microphone heard besides that echo.
+    void learn(const Block& left);
+
+    /// The power spectrum of the prediction's likely error, for each sample, of sound that was pre-emphasised.
+    const std::array<float, Bins>& uncertainty() const { return _uncertainty; }
+    /// The echo's power for each of what is played, as loud as it may be for all that the filter knows.
+    float coupling() const;
+
+    /// Evens out the spectrum of speech, whose lower part would cover the rest at the edges of a block.
+    template <class T>
+    static T emphasise(T sample, T& last) {
+        return sample - Emphasis * std::exchange(last, sample);
+    }
+
+private:
+    static constexpr float Emphasis = 0.9f;
+    static constexpr size_t PartitionFrames = 2;
+    using HalfSpectrum = std::array<std::complex<float>, Bins>;
+
+    void addReference(const Frame& frame);
+    const HalfSpectrum& reference(size_t partition) const { return _references[partition * PartitionFrames]; }
+    void correct(size_t firstPartition, const Spectrum& error, const std::array<float, Bins>& gain);
+
+    Fft _fft{512};
+    std::vector<float> _input;
+    float _lastReference = 0;
+    float _lastLeft = 0;
+    float _lastEcho = 0;
+    /// The newest first.
+    std::deque<HalfSpectrum> _references;
+    std::array<HalfSpectrum, Partitions> _path{};
+    /// The variance of each part of the path.
+    std::array<std::array<float, Bins>, Partitions> _variance{};
+    std::array<float, Bins> _uncertainty{};
+    std::array<float, Bins> _nearPower{};
+};
+
+} // namespace qivmme::audio
