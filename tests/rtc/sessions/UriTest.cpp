@@ -15,6 +15,8 @@ TEST(ConfUri, IsBuiltInOrderWithoutThePasswordAndReadBack) {
 
     props["password"] = "secret";
     EXPECT_EQ(Rse_ConfUri(props), uri);
+    props["title"] = "&Video&agent=#VYXI/8";
+    EXPECT_EQ(Rse_ConfUri(props), uri);
     props["number"] = "";
     EXPECT_EQ(Rse_ConfUri(props), std::nullopt);
 }

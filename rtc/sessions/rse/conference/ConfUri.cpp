@@ -18,6 +18,11 @@ bool beginsWith(std::string_view text, std::string_view prefix) {
     return equalsIgnoringCase(text.substr(0, prefix.size()), prefix);
 }
 
+/// What follows an "&" would be read as another parameter, which might spoil the URI or name another room's agent.
+std::string_view titleInUri(std::string_view title) {
+    return title.substr(0, title.find('&'));
+}
+
 /// False for a parameter that begins like one of ours and is not.
 bool readParameter(std::string_view parameter, StrStrMap& props) {
     constexpr std::pair<std::string_view, const char*> Keys[] = {
@@ -56,7 +61,7 @@ std::optional<std::string> Rse_ConfUri(const StrStrMap& props) {
         }
         if (name != kRseConfRoomIdKey)
             uri += (name == kRseConfAgentKey ? "?" : "&") + name + "=";
-        uri += found->second.view();
+        uri += name == kRseConfTitleKey ? titleInUri(found->second.view()) : found->second.view();
     }
     rseLog.info("strUri=%s", uri.c_str());
     return uri;

@@ -7,7 +7,7 @@
 //
 //     vyxi://<roomid>?agent=..&number=..&title=..&video=..&viewmode=..&vidquality=..&vidsquare=..
 //
-// Nothing in it is percent-encoded, so a title ends at its first "&".
+// Nothing in it is percent-encoded, so it has a title only up to its first "&".
 
 inline constexpr char kRseConfRoomIdKey[] = "roomid";
 inline constexpr char kRseConfAgentKey[] = "agent";
