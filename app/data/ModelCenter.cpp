@@ -13,8 +13,8 @@ ModelCenter& ModelCenter::sharedCenter() {
 
 void ModelCenter::setLoginUser(Ref<User> user) {
     // The client first: those who follow the user may send requests at once.
-    XKNetworkManager::sharedInstance().setCredentials(user ? user->userId() : QString(),
-                                                      user ? user->token() : QString());
+    XKNetworkManager::sharedInstance().setCredentials(
+        user ? XKNetworkManager::Credentials{user->userId(), user->token()} : XKNetworkManager::Credentials());
     _loginUser = std::move(user);
 }
 

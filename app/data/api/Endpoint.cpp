@@ -60,7 +60,10 @@ Payload request(const Route& route, std::span<const Parameter> parameters, std::
         else if (!draft.add(parameter, *argument++))
             return Payload::fail(XKNetworkManager::makeInvalidParameterError());
     }
-    return send(route, draft).flatMap(XKNetworkManager::commonHandleBlock);
+    const XKNetworkManager& client = XKNetworkManager::sharedInstance();
+    return send(route, draft).flatMap([&client, credentials = client.credentials()](const HttpResponse& response) {
+        return client.commonHandleBlock(response, credentials);
+    });
 }
 
 } // namespace mirovo::api

@@ -24,13 +24,9 @@ Error XKNetworkManager::makeInvalidParameterError() {
     return {QStringLiteral("无效的参数"), 403};
 }
 
-void XKNetworkManager::setCredentials(const QString& userId, const QString& token) {
-    _userId = userId;
-    _token = token;
-}
-
 QString XKNetworkManager::bindAuthWithApi(const QString& path) const {
-    return _userId.isEmpty() ? path : bindAuthWithApi(path, _userId, _token);
+    const auto& [userId, token] = _credentials;
+    return userId.isEmpty() ? path : bindAuthWithApi(path, userId, token);
 }
 
 QString XKNetworkManager::bindAuthWithApi(const QString& path, const QString& userId, const QString& token) {
@@ -41,7 +37,8 @@ QString XKNetworkManager::bindCityWithApi(const QString& path) {
     return path + "&city_id=" + CityId;
 }
 
-Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& response) {
+Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& response,
+                                                       const Credentials& credentials) const {
     const QJsonValue& envelope = response.body;
     if (!envelope.isObject())
         return Signal<QJsonValue>::fail(Error::serverFault());
@@ -51,7 +48,8 @@ Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& respo
         return Signal<QJsonValue>::just(envelope["RESPONSE_INFO"]);
     if (status != StatusInvalidToken)
         return Signal<QJsonValue>::fail({textOf(envelope["Tips"]), status});
-    ModelCenter::sharedCenter().tokenInvalidSignal.send();
+    if (credentials == _credentials)
+        ModelCenter::sharedCenter().tokenInvalidSignal.send();
     return Signal<QJsonValue>::empty();
 }
 

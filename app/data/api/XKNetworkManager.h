@@ -11,10 +11,16 @@ public:
     static XKNetworkManager& sharedInstance();
     static Error makeInvalidParameterError();
 
-    const QString& userId() const { return _userId; }
-    const QString& token() const { return _token; }
+    struct Credentials {
+        QString userId;
+        QString token;
+
+        bool operator==(const Credentials&) const = default;
+    };
+
+    const Credentials& credentials() const { return _credentials; }
     /// For `ModelCenter::setLoginUser`, which keeps them in step with the logged-in user.
-    void setCredentials(const QString& userId, const QString& token);
+    void setCredentials(Credentials credentials) { _credentials = std::move(credentials); }
 
     /// The path with the authentication query; unchanged while nobody is logged in.
     QString bindAuthWithApi(const QString& path) const;
@@ -22,14 +28,14 @@ public:
     static QString bindCityWithApi(const QString& path);
 
     /// Opens the envelope: the payload of a success, an error with the service's own text, or, for an expired login,
-    /// `ModelCenter::tokenInvalidSignal` and a completion without a value.
-    static Signal<QJsonValue> commonHandleBlock(const HttpResponse& response);
+    /// `ModelCenter::tokenInvalidSignal` and a completion without a value. The signal is silent when the user has
+    /// signed in anew, or out, since the request was made with `credentials`.
+    Signal<QJsonValue> commonHandleBlock(const HttpResponse& response, const Credentials& credentials) const;
 
 private:
     using HttpClient::HttpClient;
 
-    QString _userId;
-    QString _token;
+    Credentials _credentials;
 };
 
 } // namespace mirovo

@@ -25,6 +25,15 @@ TEST_F(Envelope, ExpiredLoginRaisesTheEventAndCompletesWithoutAValue) {
         EXPECT_TRUE(outcome.completed && outcome.values.empty());
     }
     EXPECT_EQ(expiries.values.size(), 2u);
+
+    // The answer to a request of the last login says nothing about this one.
+    service.behave();
+    service.actAs(Guest);
+    service.misbehave("api/user/income", Fault::expiredLogin());
+    const Recorder late(center.loginUser()->myIncome());
+    service.actAs(Host);
+    EXPECT_TRUE(runUntil([&] { return late.completed; }));
+    EXPECT_EQ(expiries.values.size(), 2u);
 }
 
 TEST_F(Envelope, AnythingElseFailsWithATextForTheUser) {
