@@ -1,5 +1,6 @@
 #include "app/base/Combine.h"
 #include "app/profile/centre/MineHeaderView.h"
+#include "app/profile/tags/TagCloud.h"
 #include "app/shell/bases/StaticTableViewController.h"
 #include "app/shell/platform/WebViewController.h"
 #include "app/shell/routes/Slots.h"
@@ -83,9 +84,7 @@ private:
     }
 
     void getTagData() {
-        _tagLoad = _center.loginUser()
-                       ? Tag::myTags().listen([this](const Refs<Tag>& tags) { _headerView->setTags(tags); })
-                       : Disposable();
+        _tagLoad = tagsOfLoginUser().listen([this](const Refs<Tag>& tags) { _headerView->setTags(tags); });
     }
 
     void showTipView(const Error& error) {

@@ -6,10 +6,12 @@
 #include "app/profile/data/ProfileChange.h"
 #include "app/profile/data/ProfileRow.h"
 #include "app/profile/records/Record.h"
+#include "app/profile/tags/TagCloud.h"
 #include "app/shell/bases/StaticTableViewController.h"
 #include "app/shell/camera/PhotoPicker.h"
 #include "app/shell/city/AddressPickerView.h"
 #include "app/shell/city/CityManager.h"
+#include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 #include "app/shell/text/Wording.h"
 
@@ -22,20 +24,35 @@ class MineInfoVC : public StaticTableViewController {
     static const User& user() { return orEmpty(ModelCenter::sharedCenter().loginUser()); }
     double heightForHeaderInSection(int /*section*/) override { return 15; }
 
+    void viewDidLoad() override {
+        StaticTableViewController::viewDidLoad();
+        // The login may expire under this screen, and somebody else sign in over it.
+        ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1).subscribe(bag(), [this] {
+            _tagList.clear();
+            load();
+        });
+    }
+
     void viewWillAppear() override {
         setTitle("我的资料");
+        load();
+        CityManager::sharedManager().fetchIfMissing();
+    }
+
+    void load() {
         showRows();
-        _tagLoad = Tag::myTags().listen([this](const Refs<Tag>& tags) {
+        _tagLoad = tagsOfLoginUser().listen([this](const Refs<Tag>& tags) {
             _tagList = tags;
             showRows();
         });
-        CityManager::sharedManager().fetchIfMissing();
     }
 
     void showRows() {
         const auto tappable = [this](const QString& cellNib, std::any item, void (MineInfoVC::*action)()) {
-            return actions().attachToObject(NINibCellObject::objectWithNib(cellNib, std::move(item)),
-                                            [this, action] { (this->*action)(); });
+            return actions().attachToObject(NINibCellObject::objectWithNib(cellNib, std::move(item)), [this, action] {
+                if (requireLogin(*this))
+                    (this->*action)();
+            });
         };
         const QString textCell = "PersonalDataNormalCell";
         std::vector<TableViewModel::Entry> rows{

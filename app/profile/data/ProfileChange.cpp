@@ -1,15 +1,16 @@
 #include "app/profile/data/ProfileChange.h"
 
-#include "app/data/ModelCenter.h"
+#include "app/shell/routes/Slots.h"
 #include "app/ui/overlays/Alert.h"
 
 namespace mirovo {
 
 Signal<Ref<User>> ProfileChange::save() const {
-    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
-    if (!user)
+    if (!requireLogin())
         return Signal<Ref<User>>::empty();
-    return user->updateInfoWithNickName(nickName, aboutMe, sexType, cityId, businessId, idInfo)
+    return ModelCenter::sharedCenter()
+        .loginUser()
+        ->updateInfoWithNickName(nickName, aboutMe, sexType, cityId, businessId, idInfo)
         .onError(Alert::reporter("获取数据出错", "好的"));
 }
 

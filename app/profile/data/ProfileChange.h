@@ -13,7 +13,7 @@ struct ProfileChange {
     QString businessId = {};
     QString idInfo = {};
 
-    /// Sends it, and shows a refusal in an alert. Ends without a value when nobody is logged in.
+    /// Sends it, and shows a refusal in an alert. Without a login it asks for that, and ends without a value.
     Signal<Ref<User>> save() const;
 };
 

@@ -38,6 +38,8 @@ class MyTagsCell : public TagsEditorCell {
     }
 
     void tagTapped(const Ref<Tag>& tag) override {
+        if (!requireLogin())
+            return;
         const auto deleted = [this, tag] {
             std::erase_if(_shown, [&tag](const Ref<Tag>& each) { return each->tagId() == tag->tagId(); });
             setTags(_shown);
@@ -55,6 +57,8 @@ class EditorTagCell : public TagsEditorCell {
     }
 
     void tagTapped(const Ref<Tag>& tag) override {
+        if (!requireLogin())
+            return;
         Tag::addTagWithName(tag->name())
             .subscribe(
                 this, [] { ModelCenter::sharedCenter().refreshTags.execute(); }, Alert::reporter("创建标签失败"));
@@ -65,7 +69,10 @@ class EditorTagCell : public TagsEditorCell {
 class EditLabelVC : public StaticTableViewController {
 public:
     EditLabelVC() {
-        action("addclick:", [this] { push(loadFromNibFile<ChangeNameVC>(ChangeNameVC::PersonalType::CustomTag)); });
+        action("addclick:", [this] {
+            if (requireLogin(*this))
+                push(loadFromNibFile<ChangeNameVC>(ChangeNameVC::PersonalType::CustomTag));
+        });
         action("touchSaveBtn:", [this] { popSelf(); });
     }
 
@@ -77,6 +84,12 @@ private:
         tableView->setSeparatorColor(theme::Clear);
         fillWhileShown(*this, ModelCenter::sharedCenter().refreshTags, [this] { getMyTagsList(); });
         showRows();
+        // The login may expire under this screen, and somebody else sign in over it.
+        ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1).subscribe(bag(), [this] {
+            _myTags.clear();
+            showRows();
+            getMyTagsList();
+        });
     }
 
     void viewWillAppear() override {
@@ -84,7 +97,7 @@ private:
         getMyTagsList();
     }
 
-    void getMyTagsList() { _myTagsLoad = loadInto(_myTags, Tag::myTags()); }
+    void getMyTagsList() { _myTagsLoad = loadInto(_myTags, tagsOfLoginUser()); }
 
     Disposable loadInto(Refs<Tag>& list, const Signal<Refs<Tag>>& call) {
         const auto take = [this, &list](const Refs<Tag>& tags) {

@@ -1,6 +1,12 @@
 #include "app/profile/tags/TagCloud.h"
 
+#include "app/data/ModelCenter.h"
+
 namespace mirovo {
+
+Signal<Refs<Tag>> tagsOfLoginUser() {
+    return ModelCenter::sharedCenter().loginUser() ? Tag::myTags() : Signal<Refs<Tag>>::just({});
+}
 
 TagItem plainTag() {
     return {.text = {},

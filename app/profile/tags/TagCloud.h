@@ -5,6 +5,9 @@
 
 namespace mirovo {
 
+/// The logged-in user's tags; an empty list for a visitor.
+Signal<Refs<Tag>> tagsOfLoginUser();
+
 /// The look of a person's tag.
 TagItem plainTag();
 

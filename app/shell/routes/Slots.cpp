@@ -1,6 +1,7 @@
 #include "app/shell/routes/Slots.h"
 
 #include "app/data/Topic.h"
+#include "app/ui/screens/Window.h"
 
 namespace mirovo {
 
@@ -39,6 +40,10 @@ bool requireLogin(ViewController& screen) {
         return true;
     ModelCenter::sharedCenter().needLoginSignal.send(&screen);
     return false;
+}
+
+bool requireLogin() {
+    return requireLogin(*keyWindow().visibleViewController());
 }
 
 bool isLoginUser(const QString& userId) {

@@ -39,6 +39,8 @@ void letRowsProposeTimes(ViewController& screen);
 
 /// Whether a user is logged in. If not, the shell is asked to present the login over `screen`.
 bool requireLogin(ViewController& screen);
+/// The same for a row or a change that doesn't know its screen, which is the one in front.
+bool requireLogin();
 bool isLoginUser(const QString& userId);
 /// A topic that has only its id, for a screen that loads the rest.
 Ref<Topic> topicWithId(const QString& topicId);

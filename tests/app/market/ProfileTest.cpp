@@ -98,6 +98,23 @@ TEST_F(Profile, TagsAreAddedAndDeleted) {
     EXPECT_FALSE(user.sees("旅行"));
 }
 
+TEST_F(Profile, TagsFollowTheLoginAndAChangeWithoutOneAsksForIt) {
+    for (const auto& [isInEditor, tag, change] :
+         {std::tuple{false, "旅行", "性别"}, {true, "旅行 X", "摄影"}, {true, "旅行 X", "自定义标签"}}) {
+        SCOPED_TRACE(change);
+        become(Guest);
+        openMine("avatarBtn");
+        if (isInEditor)
+            user.tap("标签");
+        EXPECT_TRUE(user.sees(tag));
+        center.setLoginUser(nullptr);
+        EXPECT_FALSE(user.sees(tag));
+        user.tap(change);
+        EXPECT_EQ(user.screenName(), "LoginVC");
+        window.visibleViewController()->dismissViewController();
+    }
+}
+
 TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     openMine("tipView");
     user.tap("工作经历");
