@@ -1,7 +1,7 @@
 #include "app/main/program/Program.h"
 
 #include "app/base/Settings.h"
-#include "app/shell/platform/RoomService.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/ui/pictures/Images.h"
 
 #include <QGuiApplication>
@@ -35,8 +35,7 @@ Program::Program() {
 }
 
 Program::~Program() {
-    for (const auto role : {RoomService::Role::Seller, RoomService::Role::Buyer})
-        RoomService::setCurrentService(role, nullptr);
+    CurrentMeeting::shared().drop();
 }
 
 bool Program::launch() {

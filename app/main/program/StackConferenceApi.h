@@ -8,10 +8,10 @@ namespace mirovo {
 /// The rooms' calls, on the real-time stack.
 class StackConferenceApi : public ConferenceApi {
 public:
-    int confCreate(const std::string& title, const std::string& parameters) override {
-        return Mtc_ConfCreate(0, title, true, parameters);
+    int confCreate(uintptr_t cookie, const std::string& title, const std::string& parameters) override {
+        return Mtc_ConfCreate(cookie, title, true, parameters);
     }
-    int confQuery(int64_t number) override { return Mtc_ConfQuery(0, number); }
+    int confQuery(uintptr_t cookie, int64_t number) override { return Mtc_ConfQuery(cookie, number); }
     MTC_CONF_ID confJoin(const std::string& uri, const std::string& password) override {
         return Mtc_ConfJoin(uri, 0, password);
     }

@@ -7,7 +7,7 @@
 namespace mirovo {
 
 /// What rooms call of the real-time stack's client API; each method is the `Mtc_` function of that name, and answers
-/// through rtc::NotificationCenter. Without a stack every request is refused.
+/// through rtc::NotificationCenter, with the request's cookie. Without a stack every request is refused.
 class ConferenceApi : public Replaceable<ConferenceApi> {
 public:
     struct DeviceParameters {
@@ -18,8 +18,10 @@ public:
 
     static constexpr int Refused = 1;
 
-    virtual int confCreate(const std::string& /*title*/, const std::string& /*parameters*/) { return Refused; }
-    virtual int confQuery(int64_t /*number*/) { return Refused; }
+    virtual int confCreate(uintptr_t /*cookie*/, const std::string& /*title*/, const std::string& /*parameters*/) {
+        return Refused;
+    }
+    virtual int confQuery(uintptr_t /*cookie*/, int64_t /*number*/) { return Refused; }
     virtual MTC_CONF_ID confJoin(const std::string& /*uri*/, const std::string& /*password*/) { return MTC_CONF_NONE; }
     virtual int confLeave(MTC_CONF_ID) { return Refused; }
     virtual int confSetCapture(MTC_CONF_ID, const std::string& /*camera*/) { return Refused; }

@@ -37,9 +37,17 @@ Ref<ConfMember> memberFrom(const Json& info) {
                                         int(info[MtcConfStateKey].asInt()));
 }
 
-/// The end of the stack's login also ends its conferences and requests, and is all that is heard of that.
+/// The end of the stack's login also ends its conferences and requests, and is all that is heard of that. A login that
+/// fails takes those with it that were made while it was under way.
 Signal<Json> loginEnded() {
-    return merge(stackNotifications(MtcLogoutedNotification), stackNotifications(MtcDidLogoutNotification));
+    return merge(stackNotifications(MtcLogoutedNotification), stackNotifications(MtcDidLogoutNotification),
+                 stackNotifications(MtcLoginDidFailNotification));
+}
+
+/// Tells the answer to a request from a late one to the request before.
+uintptr_t newCookie() {
+    static uintptr_t last = 0;
+    return ++last;
 }
 
 /// Makes a request, which `send` may refuse with a code other than 0, and waits for its first answer.
@@ -100,31 +108,35 @@ ConferenceService::~ConferenceService() {
 Signal<ConferenceService::Created> ConferenceService::createConferenceWithTitle(const QString& title,
                                                                                 const QString& password,
                                                                                 const QString& publishAddr) {
+    const uintptr_t cookie = newCookie();
     const auto send = [=] {
         logRoom("Create conf, param = %1", createParameters("***", publishAddr.isEmpty() ? "" : "***").print().c_str());
-        return api().confCreate(title.toStdString(),
+        return api().confCreate(cookie, title.toStdString(),
                                 createParameters(password.toStdString(), publishAddr.toStdString()).print());
     };
-    const auto ok = stackNotifications(MtcConfCreateOkNotification).map([](const Json& info) {
+    const auto ok = stackNotifications(MtcConfCreateOkNotification, cookie).map([](const Json& info) {
         Created created{text(info[MtcConfUriKey]), text(info[MtcConfNumberKey])};
         logRoom("Create conf ok, confUri = %1, confNumber = %2", created.uri, created.number);
         return created;
     });
-    return request("Create", send, ok, stackNotifications(MtcConfCreateDidFailNotification), roomError::CreateFailed);
+    return request("Create", send, ok, stackNotifications(MtcConfCreateDidFailNotification, cookie),
+                   roomError::CreateFailed);
 }
 
 Signal<ConferenceService::Found> ConferenceService::queryConference(const QString& number) {
-    const auto send = [number] {
+    const uintptr_t cookie = newCookie();
+    const auto send = [cookie, number] {
         logRoom("Query conf, confNumber = %1", number);
-        return api().confQuery(number.toLongLong());
+        return api().confQuery(cookie, number.toLongLong());
     };
-    const auto ok = stackNotifications(MtcConfQueryOkNotification).map([](const Json& info) {
+    const auto ok = stackNotifications(MtcConfQueryOkNotification, cookie).map([](const Json& info) {
         Found found{text(info[MtcConfUriKey]), text(info[MtcConfTitleKey]), info[MtcConfIsVideoKey].asBool()};
         logRoom("Query conf ok, confUri = %1, confTitle = %2, isVideo = %3", found.uri, found.title,
                 QString::number(found.isVideo));
         return found;
     });
-    return request("Query", send, ok, stackNotifications(MtcConfQueryDidFailNotification), roomError::QueryFailed);
+    return request("Query", send, ok, stackNotifications(MtcConfQueryDidFailNotification, cookie),
+                   roomError::QueryFailed);
 }
 
 Signal<Refs<ConfMember>> ConferenceService::joinConference(const QString& uri, const QString& password) {

@@ -1,9 +1,9 @@
 #include "app/rooms/screens/BaseRoomVC.h"
 
-#include "app/data/ModelCenter.h"
 #include "app/data/Schedule.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/platform/Device.h"
 #include "app/shell/text/DateUtil.h"
 
@@ -13,11 +13,8 @@ namespace {
 
 using Role = RoomService::Role;
 
-/// The role's current service, if it is in the room of that time slot.
-std::shared_ptr<BaseRoomService> runningService(Role role, const QString& scheduleId) {
-    const auto service = std::dynamic_pointer_cast<BaseRoomService>(RoomService::currentService(role));
-    const Ref<Room> room = service ? service->room() : nullptr;
-    return room && room->timeInfo()->scheduleId() == scheduleId ? service : nullptr;
+CurrentMeeting& current() {
+    return CurrentMeeting::shared();
 }
 
 } // namespace
@@ -38,16 +35,17 @@ void BaseRoomVC::viewDidLoad() {
     if (!_meeting.currentRoom)
         return;
     _titleLabel->setText(_meeting.currentRoom->title());
-    ModelCenter& center = ModelCenter::sharedCenter();
-    _isReopened = center.currentRoom() == _meeting.currentRoom;
+    _isReopened = current().hasRecord(_meeting);
     // There is one camera and one socket, so any other room must end first.
-    if (center.currentRoom() && center.currentScheduleId() != _meeting.scheduleId)
-        center.conferenceProgressSignal.send(ConferenceProgress::Leave);
-    for (const Role role : {Role::Seller, Role::Buyer}) {
-        if (role != _role || !runningService(role, _meeting.scheduleId))
-            RoomService::leave(role);
-    }
-    whileLoading(RoomService::whenLeft()).subscribe(bag(), [this] { attachOrEnter(); });
+    if (!isRunning())
+        current().leave();
+    current().leaving().subscribe(bag(), [this] { closeWhenLeft(); });
+    whileLoading(current().whenLeft()).subscribe(bag(), [this] { attachOrEnter(); });
+}
+
+bool BaseRoomVC::isRunning() const {
+    const auto service = std::dynamic_pointer_cast<BaseRoomService>(current().currentService(_role));
+    return _isReopened && service && service->room();
 }
 
 // A presented screen has no navigation bar to hide.
@@ -60,18 +58,17 @@ void BaseRoomVC::viewWillDisappear() {
 }
 
 void BaseRoomVC::attachOrEnter() {
-    const auto running = runningService(_role, _meeting.scheduleId);
-    if (!running)
+    if (!isRunning())
         return enter();
-    _service = running;
+    _service = std::static_pointer_cast<BaseRoomService>(current().currentService(_role));
     handleRoomInfo();
 }
 
 void BaseRoomVC::enter() {
-    RoomService::setCurrentService(_role, _service);
+    current().enter(_meeting, _role, _service);
     // An expired login ends the entry without a word; the shell has asked the user to sign in again.
     whileLoading(roomToEnter().flatMap([this](const Ref<Room>& room) { return _service->enterRoom(room); }))
-        .onEmpty([this] { leaveAndClose(); })
+        .onEmpty([] { current().leave(); })
         .subscribe(
             bag(), [this] { handleRoomInfo(); },
             [this](const Error& error) {
@@ -88,8 +85,8 @@ Signal<Ref<Room>> BaseRoomVC::roomToEnter() {
 }
 
 void BaseRoomVC::releaseService() {
-    if (RoomService::currentService(_role) == _service)
-        RoomService::setCurrentService(_role, nullptr);
+    if (current().isRunBy(_service))
+        current().drop();
 }
 
 void BaseRoomVC::handleRoomInfo() {
@@ -170,27 +167,20 @@ void BaseRoomVC::handleErrorCode(const Error& error) {
 
 void BaseRoomVC::quitFromRoom(const QString& text) {
     if (!std::exchange(_isQuitting, true))
-        Alert::ask({AlertTitle, text, "好的"}).subscribe(bag(), [this] { leaveAndClose(); });
+        Alert::ask({AlertTitle, text, "好的"}).subscribe(bag(), [] { current().leave(); });
 }
 
-void BaseRoomVC::leaveAndClose() {
+void BaseRoomVC::closeWhenLeft() {
     _isQuitting = true;
-    if (RoomService::currentService(_role) == _service)
-        RoomService::leave(_role);
-    whileLoading(RoomService::whenLeft()).subscribe(bag(), [this] { close(); });
+    whileLoading(current().whenLeft()).subscribe(bag(), [this] { close(); });
 }
 
 void BaseRoomVC::doBackAction() {
     // After a failed entry there is nothing to come back to.
     if (!service().room())
-        return leaveAndClose();
+        return current().leave();
     _isMinimised = true;
-    ModelCenter& center = ModelCenter::sharedCenter();
-    center.currentRoom = _meeting.currentRoom;
-    center.currentOrderId = _meeting.orderId;
-    center.currentScheduleId = _meeting.scheduleId;
-    center.currentSellerId = _meeting.sellerId;
-    center.conferenceProgressSignal.send(ConferenceProgress::Minimised);
+    current().minimise();
     close();
 }
 
@@ -198,10 +188,8 @@ void BaseRoomVC::close() {
     bag().clear();
     for (const Ref<RoomMember>& member : service().members())
         member->stopRender();
-    // With a screen over this one, such as the login's, a dismissal takes away only that.
-    if (keyWindow().presentedViewController().get() != this)
-        dismissViewController(false);
-    dismissViewController();
+    // The login may lie over this one.
+    keyWindow().takeOut(*this);
 }
 
 } // namespace mirovo

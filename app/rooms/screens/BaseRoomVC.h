@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/rooms/conference/VideoView.h"
+#include "app/rooms/model/RoomNotices.h"
 #include "app/rooms/screens/bubbles/BubbleView.h"
 #include "app/rooms/services/BaseRoomService.h"
 #include "app/shell/routes/Routes.h"
@@ -16,8 +17,6 @@ public:
 
 protected:
     static constexpr auto AlertTitle = "温馨提示";
-    static constexpr auto EndedText = "交流已结束，感谢您的参与";
-    static constexpr auto TimeoutText = "交流暂停超过15分钟，交流结束";
 
     BaseRoomVC(route::Meeting meeting, RoomService::Role role);
 
@@ -40,18 +39,21 @@ protected:
     void handleErrorCode(const Error& error);
     /// Says why the meeting is over; at the user's tap it leaves the room and closes. Only the first reason is told.
     void quitFromRoom(const QString& text);
-    void leaveAndClose();
 
     void viewDidLoad() override;
     void viewWillAppear() override;
     void viewWillDisappear() override;
 
 private:
+    /// Whether the screen has been brought back to a meeting that was not lost meanwhile.
+    bool isRunning() const;
     void attachOrEnter();
     void enter();
     Signal<Ref<Room>> roomToEnter();
     void handleSocketMsg(const RoomMessage& message);
     void releaseService();
+    /// Whoever has the meeting left, this screen or the shell.
+    void closeWhenLeft();
     void doBackAction();
     void close();
 

@@ -12,6 +12,8 @@ namespace mirovo {
 
 namespace {
 
+constexpr auto LongestClockSilence = 3s;
+
 /// The stack's login may have failed or been ended long ago. With this the user's next try finds it logged in.
 void renewStackLogin() {
     const Ref<User> user = ModelCenter::sharedCenter().loginUser();
@@ -182,6 +184,7 @@ void BaseRoomService::prepareRoom() {
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     } else if (serviceDuration() > 0) {
         state = RoomState::Serving;
+        expectTick();
     }
 }
 
@@ -191,18 +194,23 @@ void BaseRoomService::forwardMember(const RoomMember& member) {
 }
 
 void BaseRoomService::confListener() {
-    confService().onMemberJoinConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
+    // Each visit begins without the floor, also when the end of the last one was not heard of.
+    const auto beginOrEndVisit = [](RoomMember& member, const Ref<ConfMember>& participant) {
+        member.confInfo = participant;
+        member.speakState = SpeakState::None;
+    };
+    confService().onMemberJoinConfSig().subscribe(visitBag(), [=, this](const Ref<ConfMember>& participant) {
         if (const Ref<RoomMember> joining = member(participant->username)) {
             onMemberWillJoinSig.send(joining);
-            joining->confInfo = participant;
+            beginOrEndVisit(*joining, participant);
             forwardMember(*joining);
             onMemberDidJoinSig.send(joining);
         }
     });
-    confService().onMemberLeaveConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
+    confService().onMemberLeaveConfSig().subscribe(visitBag(), [=, this](const Ref<ConfMember>& participant) {
         if (const Ref<RoomMember> leaving = member(participant->username)) {
             onMemberWillLeaveSig.send(leaving);
-            leaving->confInfo = nullptr;
+            beginOrEndVisit(*leaving, nullptr);
             onMemberDidLeaveSig.send(leaving);
         }
     });
@@ -258,9 +266,11 @@ BaseRoomService::Echo BaseRoomService::sayTo(const Ref<RoomMember>& member, Room
 
 // The clock
 
-Signal<Unit> BaseRoomService::timerSignal() {
-    return Signal<Unit>([](const Sink<Unit>& sink) {
-        const auto sendWhatIsDue = [sink, counted = MainQueue::steadyNow()]() mutable {
+Signal<Unit> BaseRoomService::timerSignal(MainQueue::Duration longestGap) {
+    return Signal<Unit>([longestGap](const Sink<Unit>& sink) {
+        const auto sendWhatIsDue = [sink, longestGap, counted = MainQueue::steadyNow()]() mutable {
+            if (MainQueue::steadyNow() - counted > longestGap)
+                counted = MainQueue::steadyNow() - 1s;
             for (; counted + 1s <= MainQueue::steadyNow(); counted += 1s)
                 sink.send({});
         };
@@ -268,16 +278,24 @@ Signal<Unit> BaseRoomService::timerSignal() {
     });
 }
 
-void BaseRoomService::startTimer(std::function<void()> onTick) {
-    _timer = timerSignal().listen(std::move(onTick));
+void BaseRoomService::startTimer(const Signal<Unit>& ticks, std::function<void()> onTick) {
+    stopTimer();
+    _timer = ticks.listen(std::move(onTick));
 }
 
 void BaseRoomService::stopTimer() {
     _timer.dispose();
+    _silence.dispose();
+    isClockSilent = false;
+}
+
+void BaseRoomService::expectTick() {
+    isClockSilent = false;
+    _silence = MainQueue::after(LongestClockSilence, [this] { isClockSilent = true; });
 }
 
 void BaseRoomService::startTimerForPause() {
-    startTimer([this] {
+    startTimer(timerSignal(), [this] {
         pauseDuration = pauseDuration() + 1;
         logRoom("已暂停 %1", QString::number(pauseDuration()));
         onPauseTick();

@@ -4,7 +4,7 @@
 #include "app/rooms/conference/ConferenceService.h"
 #include "app/rooms/model/RoomMember.h"
 #include "app/rooms/socket/RoomSocket.h"
-#include "app/shell/platform/RoomService.h"
+#include "app/shell/meeting/RoomService.h"
 
 namespace mirovo {
 
@@ -37,6 +37,9 @@ public:
     Property<RoomState> state;
     Property<qint64> serviceDuration; ///< Seconds served.
     Property<qint64> pauseDuration;   ///< Seconds of the present pause.
+    /// The host's clock should run, but for 3 s none of its ticks has come over the room socket. The host hears them
+    /// too.
+    Property<bool> isClockSilent;
 
     // Around the change of a member's `confInfo`.
     Subject<Ref<RoomMember>> onMemberWillJoinSig;
@@ -73,13 +76,16 @@ protected:
     /// To somebody who is not on the socket nothing is sent, and the signal completes without a value.
     Echo sayTo(const Ref<RoomMember>& member, RoomAction action, qint64 content = 0);
 
-    /// Sends once for every second that passes. Seconds that the main thread was too busy for are sent late.
-    static Signal<Unit> timerSignal();
+    /// Sends once for every second that passes. Seconds that the main thread was too busy for are sent late; but a gap
+    /// longer than `longestGap`, in which the program must have stood still, counts as one second.
+    static Signal<Unit> timerSignal(MainQueue::Duration longestGap = MainQueue::Duration::max());
     /// The meeting has one clock, which counts either served or paused seconds; starting it ends the count before.
-    void startTimer(std::function<void()> onTick);
+    void startTimer(const Signal<Unit>& ticks, std::function<void()> onTick);
     void startTimerForPause();
     void stopTimer();
     bool isTimerRunning() const { return !_timer.isDisposed(); }
+    /// Begins or renews the wait for a tick, which ends with `stopTimer`.
+    void expectTick();
 
     /// `signal`, but it completes when the visit ends, so its steps may use the service.
     template <class T>
@@ -111,6 +117,7 @@ private:
     std::unique_ptr<Visit> _visit;
     std::shared_ptr<Subject<>> _visitEnded;
     Disposable _timer;
+    Disposable _silence;
 };
 
 } // namespace mirovo

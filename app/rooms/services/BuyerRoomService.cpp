@@ -2,6 +2,7 @@
 
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
+#include "app/rooms/model/RoomNotices.h"
 
 namespace mirovo {
 
@@ -15,8 +16,14 @@ constexpr qint64 LongestElsewhereSeconds = 30;
 } // namespace
 
 BuyerRoomService::BuyerRoomService(Options options, XKSocketManager& socketManager)
-    : BaseRoomService(socketManager), _options(options) {
-    logRoom("Send on start service = %1", QString::number(options.sendOnStartService));
+    : BaseRoomService(socketManager), _options(std::move(options)) {
+    logRoom("Send on start service = %1", QString::number(_options.sendOnStartService));
+}
+
+Signal<QString> BuyerRoomService::endNotice() const {
+    return ending.signal()
+        .filter([](RoomAction action) { return action == RoomAction::Stop || action == RoomAction::Timeout; })
+        .map([](RoomAction action) { return QString(action == RoomAction::Stop ? EndedText : TimeoutText); });
 }
 
 Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
@@ -56,7 +63,7 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
         onEnd(message.action());
         break;
     case RoomAction::CreateRoom:
-        onEnd(message.action());
+        onCreateRoom();
         return false;
     case RoomAction::EnableVideo:
         confService().startSendMediaType(MTC_CONF_MEDIA_VIDEO);
@@ -75,6 +82,7 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     state = RoomState::Serving;
     serviceDuration = seconds;
     _offlineDuration = 0;
+    expectTick();
     if (_options.sendOnStartService && confService().sendingMediaType() == 0)
         confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
 }
@@ -100,7 +108,20 @@ void BuyerRoomService::onServicePause() {
     startTimerForPause();
 }
 
+// The host says so only after the guests have been called, and some of them are in the new conference by then.
+void BuyerRoomService::onCreateRoom() {
+    const auto obey = [this] { onEnd(RoomAction::CreateRoom); };
+    const auto obeyIfElsewhere = [this, obey](const Ref<Room>& present) {
+        if (present->live() != room()->live())
+            obey();
+    };
+    Room::roomInfo(_options.orderId).onEmpty(obey).subscribe(visitBag(), obeyIfElsewhere, obey);
+}
+
 void BuyerRoomService::onEnd(RoomAction action) {
+    if (ending() != RoomAction::None)
+        return;
+    stopTimer();
     confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     confService().closeDevice();
     ending = action;
@@ -109,7 +130,8 @@ void BuyerRoomService::onEnd(RoomAction action) {
 void BuyerRoomService::startTimeForOffline() {
     _offlineDuration = _elsewhereDuration = 0;
     timerSignal().subscribe(visitBag(), [this] {
-        logRoom("卖家socket掉线累计时长 %1", QString::number(++_offlineDuration));
+        ++_offlineDuration;
+        logRoom("卖家socket掉线累计时长 %1", QString::number(_offlineDuration));
         checkThatHostIsHere();
         if (_offlineDuration % 60 == 0)
             onOfflineSig.send(_offlineDuration);
@@ -121,8 +143,7 @@ void BuyerRoomService::startTimeForOffline() {
 void BuyerRoomService::checkThatHostIsHere() {
     if (member(room()->user()->userId())->confInfo)
         _elsewhereDuration = 0;
-    else if (_offlineDuration <= FreshTickSeconds && ++_elsewhereDuration == LongestElsewhereSeconds &&
-             ending() == RoomAction::None)
+    else if (_offlineDuration <= FreshTickSeconds && ++_elsewhereDuration == LongestElsewhereSeconds)
         onEnd(RoomAction::CreateRoom);
 }
 

@@ -11,9 +11,13 @@ public:
     struct Options {
         /// For a one-to-one room: send sound and picture whenever the host's clock runs.
         bool sendOnStartService;
+        /// For asking the service about the room.
+        QString orderId;
     };
 
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
+
+    Signal<QString> endNotice() const override;
 
     // These go out at the call.
     Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
@@ -34,6 +38,7 @@ private:
     void onUpdateDuration(qint64 seconds);
     void onRespondSpeak(bool granted);
     void onServicePause();
+    void onCreateRoom();
     void onEnd(RoomAction action);
     void startTimeForOffline();
     void checkThatHostIsHere();

@@ -9,6 +9,8 @@ namespace mirovo {
 namespace {
 
 constexpr qint64 ReportSeconds = 60;
+/// A busy phone still serves the guests, but one whose app was frozen doesn't, and they pay for what is counted.
+constexpr auto LongestLateness = 10s;
 
 } // namespace
 
@@ -57,6 +59,8 @@ void SellerRoomService::reset() {
 bool SellerRoomService::handleMessage(const RoomMessage& message) {
     const bool passes = BaseRoomService::handleMessage(message);
     const Ref<RoomMember> sender = member(message.fromSocketName);
+    if (message.action() == RoomAction::Duration && state() == RoomState::Serving && isTimerRunning())
+        expectTick();
     // The guest's connection may have been down when the pause began, and no tick follows that would set things right.
     if (message.type == "login" && state() == RoomState::Paused)
         (void)sayTo(sender, RoomAction::Pause);
@@ -127,7 +131,8 @@ void SellerRoomService::serve() {
 }
 
 void SellerRoomService::startTimerForService() {
-    startTimer([this] { onServiceTick(); });
+    startTimer(timerSignal(LongestLateness), [this] { onServiceTick(); });
+    expectTick();
 }
 
 void SellerRoomService::onServiceTick() {

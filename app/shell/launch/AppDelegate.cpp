@@ -101,7 +101,6 @@ void AppDelegate::showMainView() {
 }
 
 void AppDelegate::finishRestore(const User& user) {
-    StackAccount::login(user.orlithId(), user.orlithPassword());
     showIndexView();
     if (!isComplete(user))
         ModelCenter::sharedCenter().perfectinformationCommand.send();
@@ -159,10 +158,11 @@ void AppDelegate::askToLogInAgain() {
         _isProgress = false;
         StoredLogin::clear();
         ModelCenter::sharedCenter().setLoginUser(nullptr);
-        if (button == 1)
-            presentLogin(inNavigation("LoginVC"));
-        else
-            ModelCenter::sharedCenter().loginSignal.send(false);
+        if (button != 1)
+            return ModelCenter::sharedCenter().loginSignal.send(false);
+        // The user may close the sign-in, and is a visitor then.
+        _unread.clear();
+        presentLogin(inNavigation("LoginVC"));
     });
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "app/shell/launch/RemoteNotifications.h"
-#include "app/shell/launch/RoomBar.h"
 #include "app/shell/launch/StackLogin.h"
 #include "app/shell/launch/UnreadCounts.h"
+#include "app/shell/meeting/RoomBar.h"
 #include "app/shell/platform/Device.h"
 #include "app/shell/platform/LaunchOptions.h"
 

@@ -2,23 +2,27 @@
 
 #include "app/base/Settings.h"
 #include "app/data/ModelCenter.h"
+#include "app/data/User.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/platform/ClientApi.h"
-#include "app/shell/platform/RoomService.h"
 
 namespace mirovo {
 
+// The first profile brings the account of a restored login. That may be long after a start without a network; but once
+// a login has been asked for, one that is gone may have moved to the user's other phone, and isn't fetched back.
+StackLogin::StackLogin() {
+    ModelCenter::sharedCenter().loginSignal.subscribe(_bag, [this](bool loggedIn) {
+        if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); loggedIn && user && !_wasAskedToLogIn)
+            login(user->orlithId(), user->orlithPassword());
+    });
+}
+
 void StackLogin::login(const QString& username, const QString& password) {
+    _wasAskedToLogIn = true;
     const bool isAnother = _openUsername && _openUsername != username;
     if (!isAnother && !_isEnding)
         return begin({username, password});
-
     _next = {username, password};
-    if (isAnother) {
-        // The new user says nothing about the role of the old one.
-        RoomService::leave(RoomService::Role::Seller);
-        RoomService::leave(RoomService::Role::Buyer);
-        ModelCenter::sharedCenter().conferenceProgressSignal.send(ConferenceProgress::Leave);
-    }
     end();
 }
 
@@ -35,8 +39,10 @@ void StackLogin::begin(const Account& account) {
 void StackLogin::end() {
     if (std::exchange(_isEnding, true))
         return;
-    // The stack's end drops a conference without the notice that leaving a room waits for.
-    RoomService::whenLeft()
+    // The stack's end drops a conference without a word to the others, and without the notice that leaving waits for.
+    CurrentMeeting::shared().leave();
+    CurrentMeeting::shared()
+        .whenLeft()
         .flatMap([] { return ClientApi::shared().logout(); })
         .finally([this] {
             _isEnding = false;

@@ -7,8 +7,11 @@
 namespace mirovo {
 
 /// Keeps the real-time stack logged in as the app's user. The stack has one login at a time, and may still have the
-/// last user's: that one ends first, with any room that runs under it.
+/// last user's, which then ends first. Before any login ends, the meeting under it is left.
 class StackLogin : private StackAccount::Stack {
+public:
+    StackLogin();
+
 private:
     struct Account {
         QString username;
@@ -22,6 +25,7 @@ private:
 
     std::optional<QString> _openUsername;
     std::optional<Account> _next;
+    bool _wasAskedToLogIn = false;
     bool _isEnding = false;
     DisposeBag _bag;
     Disposable _installed = StackAccount::install(*this);

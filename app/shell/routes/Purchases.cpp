@@ -1,7 +1,7 @@
 #include "app/shell/routes/Purchases.h"
 
 #include "app/data/Room.h"
-#include "app/shell/platform/RoomService.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 
@@ -43,10 +43,11 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
         return Alert::show("温馨提示", "您还在另一个聊天室中，请先退出", "好的");
 
     const auto fetchRoom = [orderId] { return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")); };
-    screen.submit(RoomService::whenLeft().flatMap(fetchRoom), [&screen, orderId, scheduleId](const Ref<Room>& room) {
-        if (screen.appearance() == Appearance::Visible)
-            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
-    });
+    screen.submit(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom),
+                  [&screen, orderId, scheduleId](const Ref<Room>& room) {
+                      if (screen.appearance() == Appearance::Visible)
+                          presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
+                  });
 }
 
 } // namespace mirovo

@@ -1,11 +1,13 @@
 #include "app/ui/containers/ScreenPage.h"
 
+#include "app/ui/screens/Window.h"
+
 #include <QEvent>
 
 namespace mirovo {
 
 ScreenPage::ScreenPage() : _bar(new NavigationBar(this)) {
-    setBackgroundColor(theme::White);
+    setBackgroundColor(theme::Background);
     _bar->installEventFilter(this);
     _bar->backgroundView().installEventFilter(this);
 }
@@ -20,7 +22,7 @@ void ScreenPage::setContent(QWidget& content, int bottomInset) {
 }
 
 bool ScreenPage::event(QEvent* event) {
-    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest || event->type() == QEvent::Show)
         arrange();
     return View::event(event);
 }
@@ -34,8 +36,10 @@ bool ScreenPage::eventFilter(QObject*, QEvent* event) {
 void ScreenPage::arrange() {
     _bar->resize(width(), NavigationBar::BarHeight);
     const int top = _bar->isHidden() || _bar->isTranslucent() ? 0 : NavigationBar::BarHeight;
+    const auto* phone = dynamic_cast<const Window*>(window());
+    const int bottom = std::max(_bottomInset, phone ? phone->bottomInset() : 0);
     if (_content)
-        _content->setGeometry(0, top, width(), height() - top - _bottomInset);
+        _content->setGeometry(0, top, width(), height() - top - bottom);
 }
 
 } // namespace mirovo

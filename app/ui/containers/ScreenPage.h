@@ -6,21 +6,20 @@
 
 namespace mirovo {
 
-/// A screen's view between its navigation bar and the room left for the tab bar.
+/// A screen's view between its navigation bar and the room left for the tab bar, and for the window's own bar.
 class ScreenPage : public View {
 public:
     ScreenPage();
 
     NavigationBar& bar() { return *_bar; }
     void setContent(QWidget& content, int bottomInset);
+    void arrange();
 
 protected:
     bool event(QEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void arrange();
-
     NavigationBar* _bar;
     QPointer<QWidget> _content;
     int _bottomInset = 0;

@@ -1,7 +1,7 @@
 #include "app/ui/screens/Window.h"
 
 #include "app/ui/containers/ContainerController.h"
-#include "app/ui/containers/NavigationBar.h"
+#include "app/ui/containers/ScreenPage.h"
 #include "app/ui/overlays/Question.h"
 
 #include <QWindow>
@@ -45,6 +45,7 @@ Window::~Window() {
 void Window::setRootViewController(const ScreenPtr& screen) {
     MainQueue::post(_stage.get(), [kept = std::exchange(_screens, {screen})] {});
     _stage->show(screen, Stage::Motion::None);
+    _presentedChanges.send();
 }
 
 ScreenPtr Window::visibleViewController() const {
@@ -65,21 +66,43 @@ StatusBarStyle Window::statusBarStyle() const {
 void Window::present(const ScreenPtr& screen, bool animated, std::function<void()> completion) {
     _screens.push_back(screen);
     _stage->show(screen, animated ? Stage::Motion::Cover : Stage::Motion::None, std::move(completion));
+    _presentedChanges.send();
 }
 
 void Window::dismiss(const ViewController& asking, bool animated, std::function<void()> completion) {
     const ViewController* outermost = &asking;
     while (outermost->parentViewController())
         outermost = outermost->parentViewController();
-    const auto own =
-        std::find_if(_screens.begin(), _screens.end(), [&](const ScreenPtr& each) { return each.get() == outermost; });
+    const auto own = find(*outermost);
     if (own == _screens.end() || _screens.size() == 1)
         return completion ? completion() : void();
 
-    const auto firstGone = own + 1 == _screens.end() ? own : own + 1;
-    MainQueue::post(_stage.get(), [kept = std::vector(firstGone, _screens.end())] {});
-    _screens.erase(firstGone, _screens.end());
+    remove(own + 1 == _screens.end() ? own : own + 1, _screens.end());
     _stage->show(_screens.back(), animated ? Stage::Motion::Uncover : Stage::Motion::None, std::move(completion));
+    _presentedChanges.send();
+}
+
+void Window::takeOut(const ViewController& screen) {
+    if (presentedViewController().get() == &screen)
+        return dismiss(screen);
+    if (const auto own = find(screen); own != _screens.end() && own != _screens.begin())
+        remove(own, own + 1);
+}
+
+Window::Screens::iterator Window::find(const ViewController& screen) {
+    return std::find_if(_screens.begin(), _screens.end(), [&](const ScreenPtr& each) { return each.get() == &screen; });
+}
+
+void Window::remove(Screens::iterator first, Screens::iterator last) {
+    MainQueue::post(_stage.get(), [kept = Screens(first, last)] {});
+    _screens.erase(first, last);
+}
+
+void Window::setBottomInset(int inset) {
+    _bottomInset = inset;
+    for (QWidget* widget : findChildren<QWidget*>())
+        if (auto* page = dynamic_cast<ScreenPage*>(widget))
+            page->arrange();
 }
 
 void Window::goBack() {

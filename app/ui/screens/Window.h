@@ -21,6 +21,8 @@ public:
     void setRootViewController(const ScreenPtr& screen);
     /// The uppermost presented screen; null when there is none.
     ScreenPtr presentedViewController() const { return _screens.size() > 1 ? _screens.back() : nullptr; }
+    /// After each change of what is presented.
+    Signal<Unit> presentedChanges() const { return _presentedChanges; }
     /// The screen that the user sees, inside whatever navigation and tabs hold it.
     ScreenPtr visibleViewController() const;
     StatusBarStyle statusBarStyle() const;
@@ -28,6 +30,12 @@ public:
     void present(const ScreenPtr& screen, bool animated = true, std::function<void()> completion = {});
     /// See `ViewController::dismissViewController`. The completion runs even when there is nothing to take away.
     void dismiss(const ViewController& asking, bool animated = true, std::function<void()> completion = {});
+    /// Takes away that presented screen alone, also from under others.
+    void takeOut(const ViewController& screen);
+
+    /// How much of the window's bottom the pages leave free, for a bar that is added to the window itself.
+    int bottomInset() const { return _bottomInset; }
+    void setBottomInset(int inset);
 
     /// Moves the screens up (negative), out of a keyboard's way; 0 puts them back.
     int shift() const { return _stage->y(); }
@@ -43,12 +51,19 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    using Screens = std::vector<ScreenPtr>;
+
     /// True for a key that is meant for the whole window.
     bool takeKey(const QKeyEvent& key);
     /// The one that a tap would reach; null when there is none.
     Overlay* frontOverlay() const;
+    Screens::iterator find(const ViewController& screen);
+    /// Keeps them to the end of this turn, since one of them may be asking.
+    void remove(Screens::iterator first, Screens::iterator last);
 
-    std::vector<ScreenPtr> _screens;
+    Screens _screens;
+    Subject<> _presentedChanges;
+    int _bottomInset = 0;
     std::unique_ptr<Stage> _stage;
     DragRecognizer _drags{*this};
 };

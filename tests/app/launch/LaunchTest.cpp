@@ -73,14 +73,20 @@ TEST_F(Launch, AnIncompleteProfileIsAskedForOverTheTabs) {
     EXPECT_EQ(user.screenName(), "IndexVC");
 }
 
-TEST_F(Launch, KeepsTheLoginButNotTheStackWhenTheProfileDoesNotCome) {
+TEST_F(Launch, KeepsTheLoginWithoutAProfileAndLogsTheStackInWhenOneComes) {
     storeLogin(Guest);
-    service.misbehave(ProfilePath, Fault::rubbish());
+    service.misbehave(ProfilePath, Fault::rubbish().once());
     ASSERT_TRUE(app.didFinishLaunching());
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_FALSE(user.question());
     EXPECT_TRUE(center.loginUser());
     EXPECT_THAT(platform.calls.filter("client.login "), IsEmpty());
+
+    // Once is enough: the user's other phone may have the login by the time of the next.
+    for (int times = 0; times < 2; ++times) {
+        support::valueOf(center.loginUser()->userInfo());
+        EXPECT_THAT(platform.calls.filter("client.login "), ElementsAre("client.login 102"));
+    }
 }
 
 TEST_F(Launch, AnExpiredStoredLoginEndsOnTheTabs) {

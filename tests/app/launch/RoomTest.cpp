@@ -1,4 +1,5 @@
 #include "app/data/Room.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "tests/app/launch/AppTest.h"
 
 namespace mirovo {
@@ -10,10 +11,8 @@ using Role = RoomService::Role;
 class MinimisedRoom : public AppTest {
 protected:
     ~MinimisedRoom() override {
-        center.conferenceProgressSignal.send(ConferenceProgress::Leave);
+        current.leave();
         meeting->left.send();
-        for (const Role role : {Role::Seller, Role::Buyer})
-            RoomService::setCurrentService(role, nullptr);
     }
 
     void minimise(Role role, int type = 2) {
@@ -22,27 +21,42 @@ protected:
         room->type = type;
         room->user = std::make_shared<User>();
         room->user()->name = Host.nickName;
-        center.currentRoom = room;
-        center.currentSellerId = role == Role::Seller ? center.loginUser()->userId() : "999";
-        center.currentOrderId = "1001";
-        center.currentScheduleId = "302";
-        RoomService::setCurrentService(role, meeting);
-        center.conferenceProgressSignal.send(ConferenceProgress::Minimised);
+        current.enter({"101", "1001", "302", room}, role, meeting);
+        current.minimise();
     }
 
     void signIn(const peers::sample::Account& account) {
         support::valueOf(User::loginWithUsername(account.telephone, account.password, {}));
     }
 
+    CurrentMeeting& current = CurrentMeeting::shared();
     std::shared_ptr<FakeRoomService> meeting = std::make_shared<FakeRoomService>();
 };
 
-TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySize) {
+TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySizeAndHidesNothing) {
     launch(Guest);
     minimise(Role::Buyer);
     shot("room-bar");
     window.resize(400, 700);
     EXPECT_EQ(user.find("回到房间").parentWidget()->geometry(), QRect(0, 700 - 49 - 55, 400, 55));
+
+    const auto pageEnd = [this] {
+        user.settle();
+        const View& page = window.visibleViewController()->view();
+        return page.mapTo(&window, QPoint(0, page.height())).y();
+    };
+    EXPECT_EQ(pageEnd(), 700 - 49 - 55);
+    user.tap("我的");
+    EXPECT_EQ(pageEnd(), 700 - 49 - 55);
+    user.tap("设置");
+    EXPECT_EQ(pageEnd(), 700 - 49 - 55) << "under a page without tabs";
+    shot("room-bar-without-tabs");
+    center.needLoginSignal.send(window.visibleViewController().get());
+    EXPECT_FALSE(user.sees("回到房间"));
+    user.tap("关闭");
+    EXPECT_TRUE(user.sees("回到房间"));
+    user.tap("退出");
+    EXPECT_EQ(pageEnd(), 700);
 }
 
 TEST_F(MinimisedRoom, ComesBackOnTheScreenOfItsRoleAndKind) {
@@ -63,7 +77,7 @@ TEST_F(MinimisedRoom, ComesBackOnTheScreenOfItsRoleAndKind) {
     user.tap("回到房间");
     const auto inputs = handed<route::BuyerRoom>();
     EXPECT_EQ(std::tie(inputs.sellerId, inputs.orderId, inputs.scheduleId, inputs.currentRoom),
-              std::tuple("999", "1001", "302", room));
+              std::tuple("101", "1001", "302", room));
     EXPECT_EQ(meeting->exitCount, 0);
 }
 
@@ -74,38 +88,71 @@ TEST_F(MinimisedRoom, IsLeftFromTheBar) {
     EXPECT_FALSE(user.sees("回到房间"));
     EXPECT_FALSE(center.currentRoom());
     EXPECT_TRUE(center.currentOrderId().isNull());
-    EXPECT_TRUE(RoomService::currentService(Role::Buyer));
+    EXPECT_TRUE(current.currentService(Role::Buyer));
     meeting->left.send();
-    EXPECT_FALSE(RoomService::currentService(Role::Buyer));
+    EXPECT_FALSE(current.currentService(Role::Buyer));
 }
 
-TEST_F(MinimisedRoom, AHostsLogoutLeavesItBeforeTheStackEnds) {
+TEST_F(MinimisedRoom, IsLeftBeforeTheStacksLoginEndsAndOutlivesOneThatExpires) {
+    struct Case {
+        const char* event;
+        std::function<void()> happens;
+        bool isLeft;
+        QStringList stackCalls;
+    };
+    const auto expire = [this](const QString& answer) {
+        center.tokenInvalidSignal.send();
+        user.answer(answer);
+    };
+    const Case cases[] = {
+        {"the login expires, and the user stays a visitor", [&] { expire("取消"); }, false, {}},
+        {"the login expires, and the user goes to sign in", [&] { expire("登录"); }, false, {}},
+        {"the same account signs in again", [&] { expire("登录"), signIn(Host); }, false, {"client.login 101"}},
+        {"another account signs in",
+         [&] { expire("登录"), signIn(Guest); },
+         true,
+         {"client.logout", "client.login 102"}},
+        {"the password is changed", [&] { center.loginUser()->logout().start(); }, true, {"client.logout"}},
+        {"the user logs out",
+         [&] {
+             user.tap("我的");
+             user.tap("设置");
+             user.tap("退出登录");
+             user.answer("是的");
+         },
+         true,
+         {"client.logout"}},
+    };
     launch(Host);
-    user.tap("我的");
-    user.tap("设置");
-    minimise(Role::Seller);
-    user.tap("退出登录");
-    user.answer("是的");
-    EXPECT_EQ(meeting->exitCount, 1);
-    EXPECT_THAT(platform.calls, IsEmpty());
-    meeting->left.send();
-    EXPECT_THAT(platform.calls, ElementsAre("client.logout"));
+    for (const auto& [event, happens, isLeft, stackCalls] : cases) {
+        SCOPED_TRACE(event);
+        signIn(Host);
+        setUnread(3);
+        center.loginSignal.send(true);
+        EXPECT_EQ(badge(), "3");
+        minimise(Role::Seller);
+        platform.calls.clear();
+        meeting->exitCount = 0;
+
+        happens();
+        user.settle();
+        EXPECT_EQ(meeting->exitCount, int(isLeft));
+        EXPECT_TRUE(!isLeft || platform.calls.isEmpty()) << "the others would not hear of it";
+        meeting->left.send();
+        EXPECT_EQ(platform.calls, stackCalls);
+        EXPECT_EQ(badge().isEmpty(), !center.loginUser());
+        if (window.presentedViewController())
+            user.tap("关闭");
+        EXPECT_EQ(user.sees("回到房间"), !isLeft);
+    }
 }
 
-TEST_F(MinimisedRoom, OutlivesAnExpiredLoginUntilSomebodyElseSignsIn) {
+TEST_F(MinimisedRoom, OnlyTheLastOfSeveralAccountsFollowsOnTheStack) {
     Subject<> stackEnded;
     platform.client.loggingOut = stackEnded.first();
     launch(Host);
     minimise(Role::Seller);
-    center.tokenInvalidSignal.send();
-    user.answer("取消");
-    signIn(Host);
-    EXPECT_EQ(meeting->exitCount, 0);
-    platform.calls.clear();
-
     signIn(Newcomer);
-    EXPECT_FALSE(user.sees("回到房间"));
-    EXPECT_THAT(platform.calls, IsEmpty());
     meeting->left.send();
     signIn(Guest);
     EXPECT_THAT(platform.calls, ElementsAre("client.logout"));

@@ -1,7 +1,9 @@
 #include "app/data/Order.h"
 #include "app/data/Room.h"
 #include "app/data/Schedule.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "tests/app/market/MarketTest.h"
+#include "tests/app/support/platform/FakePlatform.h"
 
 namespace mirovo {
 
@@ -88,9 +90,10 @@ TEST_F(Rooms, AreNotEnteredWhenUsedUpOrWhileAnotherIsMinimised) {
         user.answer("好的");
     }
 
-    center.currentRoom = support::valueOf(Room::roomInfo(MeetingOrderId));
-    center.currentScheduleId = MeetingSlotId;
-    center.currentSellerId = Host.id;
+    CurrentMeeting& meeting = CurrentMeeting::shared();
+    meeting.enter({Host.id, MeetingOrderId, MeetingSlotId, support::valueOf(Room::roomInfo(MeetingOrderId))},
+                  RoomService::Role::Buyer, std::make_shared<FakeRoomService>());
+    meeting.minimise();
     service.clearRequests();
     user.tap("进入聊天室", 1);
     EXPECT_EQ(alert(), "温馨提示/您还在另一个聊天室中，请先退出");
@@ -98,6 +101,7 @@ TEST_F(Rooms, AreNotEnteredWhenUsedUpOrWhileAnotherIsMinimised) {
     user.tap("进入聊天室");
     EXPECT_EQ(user.screenName(), "BuyerRoomVC");
     EXPECT_THAT(service.requests("api/video/room"), IsEmpty());
+    meeting.drop();
 }
 
 using Orders = MarketTest;

@@ -2,6 +2,7 @@
 
 #include "app/base/HttpClient.h"
 #include "app/rooms/services/BaseRoomService.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/routes/Slots.h"
 #include "tests/app/monkey/Journal.h"
 
@@ -45,7 +46,7 @@ QStringList oddTexts() {
 
 std::shared_ptr<BaseRoomService> enteredRoom() {
     for (const auto role : {RoomService::Role::Seller, RoomService::Role::Buyer}) {
-        const auto service = std::dynamic_pointer_cast<BaseRoomService>(RoomService::currentService(role));
+        const auto service = std::dynamic_pointer_cast<BaseRoomService>(CurrentMeeting::shared().currentService(role));
         if (service && service->room())
             return service;
     }

@@ -1,6 +1,6 @@
 #include "tests/app/monkey/Scene.h"
 
-#include "app/shell/launch/StickerView.h"
+#include "app/shell/meeting/StickerView.h"
 #include "app/ui/containers/TabBar.h"
 #include "app/ui/controls/ActivityIndicator.h"
 #include "app/ui/controls/Carousel.h"

@@ -75,6 +75,8 @@ void TwoPhones::expectTheSameClock() {
 }
 
 void TwoPhones::hostStartsTheClock() {
+    // After a change the button rests for a second.
+    host.wait(1s);
     host.tap("countdownBtn");
     host.awaitText("暂停计时");
     host.wait(1s);

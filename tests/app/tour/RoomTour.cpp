@@ -11,6 +11,7 @@
 #include "peers/main/KnownUsers.h"
 #include "peers/member/process/MemberProcess.h"
 #include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/src/clock/Clock.h"
 #include "tests/app/rooms/support/RoomSurroundings.h"
 #include "tests/app/rooms/support/SocketPeer.h"
 #include "tests/app/tour/Tour.h"
@@ -295,6 +296,21 @@ TEST_F(StackTour, FollowsTheAppsAccountAndServesTheTestScreen) {
 
     window.present(loadScreen("ConferenceTestVC"));
     at("ConferenceTestVC", "test-screen");
+}
+
+TEST_F(StackTour, AnEntryAfterARefusedLoginFailsWithIt) {
+    rtc::DrivenClock stackClock(rtc::DrivenClock::Running);
+    cloud.misbehave("login1", peers::CloudFault::refuse("account-error"));
+    launchAs(Host);
+    user.waitUntil([] { return Mtc_GetLoginState() == MtcLoginState::Waiting; }, "the refusal");
+    enterRoom(*window.visibleViewController(), orderId, room()->timeInfo()->scheduleId());
+    user.waitUntil([&] { return user.screenName() == "SellerRoomVC"; }, "the room's screen");
+    // The stack gives the login up only now.
+    stackClock.advance(5s);
+    awaitLoading();
+    at("SellerRoomVC", "login-refused");
+    user.answer("好的");
+    expectAllOff();
 }
 
 } // namespace

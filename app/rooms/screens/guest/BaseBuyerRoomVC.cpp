@@ -1,10 +1,12 @@
 #include "app/rooms/screens/guest/BaseBuyerRoomVC.h"
 
+#include "app/base/Combine.h"
 #include "app/base/Mapper.h"
 #include "app/data/Order.h"
 #include "app/data/User.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/conference/DeviceManager.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 
 namespace mirovo {
 
@@ -20,7 +22,7 @@ BaseBuyerRoomVC::BaseBuyerRoomVC(route::Meeting meeting) : BaseRoomVC(std::move(
 std::shared_ptr<BaseRoomService> BaseBuyerRoomVC::makeService() const {
     const Ref<Room>& room = meeting().currentRoom;
     return std::make_shared<BuyerRoomService>(
-        BuyerRoomService::Options{.sendOnStartService = room && room->type() == 1});
+        BuyerRoomService::Options{.sendOnStartService = room && room->type() == 1, .orderId = meeting().orderId});
 }
 
 void BaseBuyerRoomVC::handleRoomInfo() {
@@ -28,7 +30,9 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     _preview.show(service().myself(), service().member(meeting().sellerId));
     displayMute();
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
-    service().state.signal().subscribe(bag(), [this](RoomState state) { displayState(state); });
+    merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
+        displayTipOfState();
+    });
     buyerService().onOfflineSig.subscribe(bag(), [this] { checkOrderState(); });
     buyerService().ending.signal().subscribe(bag(), [this](RoomAction ending) { displayEnding(ending); });
 }
@@ -47,13 +51,20 @@ void BaseBuyerRoomVC::displayEnding(RoomAction ending) {
 void BaseBuyerRoomVC::memberDidJoin(const RoomMember& member) {
     if (member.userId == meeting().sellerId)
         member.startRender(&backgroundView());
+    displayTipOfState();
 }
 
-void BaseBuyerRoomVC::displayState(RoomState state) {
-    if (state == RoomState::Paused)
+void BaseBuyerRoomVC::displayTipOfState() {
+    const RoomState state = service().state();
+    const Ref<RoomMember> host = service().member(meeting().sellerId);
+    if (!service().room() || buyerService().ending() != RoomAction::None)
+        displayTip("");
+    else if (state == RoomState::Paused)
         displayTip("交流已暂停，暂停期间不计时");
+    else if (state == RoomState::Idle)
+        displayTip("等待Tavren开始交流");
     else
-        displayTip(state == RoomState::Idle && service().room() ? "等待Tavren开始交流" : "");
+        displayTip(service().isClockSilent() || !host || !host->confInfo ? "Tavren网络不稳定，请耐心等ta回来～" : "");
 }
 
 void BaseBuyerRoomVC::checkOrderState() {
@@ -83,7 +94,9 @@ void BaseBuyerRoomVC::doSwitchVolume() {
 }
 
 void BaseBuyerRoomVC::doQuit() {
-    Alert::confirm(AlertTitle, "确定退出聊天室", "取消", "退出").subscribe(bag(), [this] { leaveAndClose(); });
+    Alert::confirm(AlertTitle, "确定退出聊天室", "取消", "退出").subscribe(bag(), [] {
+        CurrentMeeting::shared().leave();
+    });
 }
 
 void BaseBuyerRoomVC::doReport() {

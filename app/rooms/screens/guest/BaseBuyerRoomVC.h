@@ -18,7 +18,8 @@ protected:
 private:
     std::shared_ptr<BaseRoomService> makeService() const override;
     void memberDidJoin(const RoomMember& member) override;
-    void displayState(RoomState state);
+    void memberDidLeave(const RoomMember&) override { displayTipOfState(); }
+    void displayTipOfState();
     void displayEnding(RoomAction ending);
     void displayMute();
     void checkOrderState();

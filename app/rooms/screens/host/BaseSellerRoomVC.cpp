@@ -1,9 +1,17 @@
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
 
+#include "app/base/Combine.h"
 #include "app/data/Schedule.h"
 #include "app/shell/text/DateUtil.h"
 
 namespace mirovo {
+
+namespace {
+
+/// The second tap of a double tap would undo the first.
+constexpr auto RestAfterChange = 1s;
+
+} // namespace
 
 BaseSellerRoomVC::BaseSellerRoomVC(route::Meeting meeting) : BaseRoomVC(std::move(meeting), RoomService::Role::Seller) {
     action("doRoomSate:", &BaseSellerRoomVC::doRoomSate);
@@ -14,6 +22,10 @@ void BaseSellerRoomVC::handleRoomInfo() {
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { followClock(served); });
     service().pauseDuration.signal().subscribe(bag(), [this](qint64 paused) { followPause(paused); });
     service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
+    service().state.changes().subscribe(bag(), [this] { _rest = MainQueue::after(RestAfterChange, [] {}); });
+    merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
+        displayTipOfState();
+    });
 }
 
 void BaseSellerRoomVC::followClock(qint64 served) {
@@ -48,11 +60,21 @@ void BaseSellerRoomVC::setupRoomSate() {
     else
         setFace("icn_tv_clock", "开始计时");
     _pauseTimeLabel->setVisible(state == RoomState::Paused);
-    const bool isOffAir = service().room() && (state == RoomState::Idle || state == RoomState::Paused);
-    displayTip(isOffAir ? "开始计时后，对方才能看到和听到你" : "");
+}
+
+void BaseSellerRoomVC::displayTipOfState() {
+    const RoomState state = service().state();
+    if (service().isClockSilent())
+        displayTip("网络不稳定，请稍候");
+    else if (service().room() && (state == RoomState::Idle || state == RoomState::Paused))
+        displayTip("开始计时后，对方才能看到和听到你");
+    else
+        displayTip("");
 }
 
 void BaseSellerRoomVC::doRoomSate() {
+    if (!_rest.isDisposed())
+        return;
     switch (service().state()) {
     case RoomState::Idle:
         return doRoomStateSignal(sellerService().start());
@@ -74,7 +96,9 @@ void BaseSellerRoomVC::doRoomStateSignal(const Signal<Unit>& transition) {
 
 void BaseSellerRoomVC::doStopConference() {
     Alert::confirm(AlertTitle, "确定结束本次交流", "取消", "确定").subscribe(bag(), [this] {
-        doStopConferenceAction();
+        // The time may have run out while the question was open.
+        if (!_ending)
+            doStopConferenceAction();
     });
 }
 

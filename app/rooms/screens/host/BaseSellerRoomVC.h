@@ -19,6 +19,7 @@ private:
     void followClock(qint64 served);
     void followPause(qint64 paused);
     void setupRoomSate();
+    void displayTipOfState();
     void doRoomSate();
     void doRoomStateSignal(const Signal<Unit>& transition);
     void doStopConference();
@@ -26,6 +27,8 @@ private:
 
     bool _toEnd = false;  ///< in the last five minutes
     bool _ending = false; ///< the booked time is used up
+    /// While it runs, the button ignores taps.
+    Disposable _rest;
     Outlet<Button> _countdownBtn{this, "countdownBtn"};
     Outlet<Label> _countdownLabel{this, "countdownLabel"};
     Outlet<Label> _pauseTimeLabel{this, "pauseTimeLabel"};

@@ -168,10 +168,14 @@ private:
         return *_usbCamera;
     }
 
-    /// In one jump, since a room would paint its video anew for each second on the way.
+    /// In few jumps, since a room would paint its video anew for each second on the way. After a longer jump the host's
+    /// clock would take the program for frozen.
     void skip(std::chrono::seconds span) {
-        _clock.value().stall(span);
-        _user.wait({});
+        constexpr std::chrono::seconds LongestJump{9};
+        for (; span > 0s; span -= LongestJump) {
+            _clock.value().stall(std::min(span, LongestJump));
+            _user.wait({});
+        }
     }
 
     void runInRealTime() {

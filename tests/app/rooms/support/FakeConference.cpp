@@ -12,8 +12,8 @@ namespace {
 
 using rtc::Json;
 
-void post(const char* name, const Json& info = {}) {
-    MainQueue::post([name, info] { rtc::NotificationCenter::shared().post({name, 0, info}); });
+void post(const char* name, const Json& info, uintptr_t cookie = 0) {
+    MainQueue::post([=] { rtc::NotificationCenter::shared().post({name, cookie, info}); });
 }
 
 std::string uriOf(const QString& userId) {
@@ -39,15 +39,22 @@ void FakeConference::remove(const QString& userId, MTC_CONF_REASON reason) {
         post(MtcConfLeavedNotification, about(userId, member.id));
 }
 
-int FakeConference::confCreate(const std::string&, const std::string& parameters) {
+void FakeConference::answer(const char* name, const Json& info, uintptr_t cookie) const {
+    if (!isSilent)
+        post(name, info, cookie);
+}
+
+int FakeConference::confCreate(uintptr_t newCookie, const std::string&, const std::string& parameters) {
+    cookie = newCookie;
     createParameters = Json::parse(parameters).value();
-    post(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, "room"}, {MtcConfNumberKey, ++_number}}));
+    answer(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, "room"}, {MtcConfNumberKey, ++_number}}), cookie);
     return 0;
 }
 
-int FakeConference::confQuery(int64_t number) {
-    post(number == _number ? MtcConfQueryOkNotification : MtcConfQueryDidFailNotification,
-         Json::object({{MtcConfUriKey, "room"}}));
+int FakeConference::confQuery(uintptr_t newCookie, int64_t number) {
+    cookie = newCookie;
+    answer(number == _number ? MtcConfQueryOkNotification : MtcConfQueryDidFailNotification,
+           Json::object({{MtcConfUriKey, "room"}}), cookie);
     return 0;
 }
 
@@ -63,7 +70,7 @@ MTC_CONF_ID FakeConference::confJoin(const std::string&, const std::string& pass
     Json participants = Json::array();
     for (const auto& [each, member] : members)
         participants.append(about(each, _lastId));
-    post(MtcConfJoinOkNotification, about(userId, _lastId).set(MtcConfPartpLstKey, participants));
+    answer(MtcConfJoinOkNotification, about(userId, _lastId).set(MtcConfPartpLstKey, participants));
     return _lastId;
 }
 
@@ -77,6 +84,8 @@ int FakeConference::change(MTC_CONF_ID id, Change change) {
 }
 
 int FakeConference::confLeave(MTC_CONF_ID id) {
+    if (isSilent)
+        return 0;
     return refusesLeaves ? Refused : change(id, [this](const QString& userId, Member&) { remove(userId); });
 }
 

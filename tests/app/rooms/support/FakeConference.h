@@ -29,8 +29,8 @@ public:
     /// The conference is gone, as after a day without members.
     void forget() { ++_number; }
 
-    int confCreate(const std::string& title, const std::string& parameters) override;
-    int confQuery(int64_t number) override;
+    int confCreate(uintptr_t cookie, const std::string& title, const std::string& parameters) override;
+    int confQuery(uintptr_t cookie, int64_t number) override;
     MTC_CONF_ID confJoin(const std::string& uri, const std::string& password) override;
     int confLeave(MTC_CONF_ID id) override;
     int confSetCapture(MTC_CONF_ID id, const std::string& camera) override;
@@ -46,8 +46,13 @@ public:
     int cdnStarts = 0;
     bool refusesJoins = false;
     bool refusesLeaves = false;
+    /// It takes requests, and answers none.
+    bool isSilent = false;
+    /// Of the last request for a conference.
+    uintptr_t cookie = 0;
 
 private:
+    void answer(const char* name, const rtc::Json& info, uintptr_t cookie = 0) const;
     template <class Change>
     int change(MTC_CONF_ID id, Change change);
 

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "app/shell/meeting/RoomService.h"
 #include "app/shell/platform/Analytics.h"
 #include "app/shell/platform/ClientApi.h"
 #include "app/shell/platform/Device.h"
 #include "app/shell/platform/MediaDevices.h"
 #include "app/shell/platform/PushService.h"
-#include "app/shell/platform/RoomService.h"
 #include "app/shell/platform/SinaWeiboClass.h"
 #include "app/shell/platform/WeChatClass.h"
 #include "app/shell/platform/WebEngine.h"

@@ -1,4 +1,4 @@
-#include "app/shell/launch/StickerView.h"
+#include "app/shell/meeting/StickerView.h"
 
 #include "app/data/ModelCenter.h"
 #include "app/data/Room.h"

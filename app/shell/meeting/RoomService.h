@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/base/Signal.h"
+
+#include <QString>
+
+namespace mirovo {
+
+/// What the shell knows of the service that keeps a meeting going, the host's or the guest's.
+class RoomService {
+public:
+    enum class Role { Seller, Buyer };
+
+    virtual ~RoomService() = default;
+
+    /// Leaves the conference and the room's socket, then completes or fails.
+    virtual Signal<Unit> exitRoom() = 0;
+    /// Sends the text for the user once the other side has ended the meeting.
+    virtual Signal<QString> endNotice() const { return Signal<QString>::never(); }
+};
+
+} // namespace mirovo
