@@ -1,5 +1,6 @@
 #include "rtc/mtc/features/CallStatistics.h"
 
+#include "rtc/arc/ArcConfig.h"
 #include "rtc/mtc/MtcCall.h"
 #include "rtc/mtc/api/AccountDatabase.h"
 #include "rtc/mtc/api/Environment.h"
@@ -51,7 +52,10 @@ void Mtc_StsSaveCallInfo(const std::string& report) {
         path = formatText("%s/callsts-%u-%u.xml", folder.c_str(), unsigned(time / 1000), unsigned(time % 1000));
     const bool isSaved = Zos_FileSave(path, report) == ZOS_OK;
     mtcLog.print(isSaved ? ZOS_LOG_INFO : ZOS_LOG_ERROR, "StsSaveCallInfo save <%s>.", path.c_str());
-    mtcLog.info("%s.", report.c_str());
+    std::string shown = report;
+    if (const std::string key = Arc_CfgGetAppKey(); !key.empty() && shown.find(key) != shown.npos)
+        shown.replace(shown.find(key), key.size(), HiddenSecret);
+    mtcLog.info("%s.", shown.c_str());
 }
 
 class CallStatistics {

@@ -105,6 +105,9 @@ TEST_F(CallFromBob, MinutesAreCountedAndReportsArePostedUntilTheyAreTaken) {
 
     const XmlElement report = XmlElement::parse(posts[1]).value();
     EXPECT_EQ(textAt(report, {"APPKEY"}), peers::Cloud::AppKey);
+    const std::string log = support::readFile(folder / "mtc/log/mtc.log");
+    EXPECT_THAT(log, testing::HasSubstr("<APPKEY>***</APPKEY>"));
+    EXPECT_THAT(log, testing::Not(testing::HasSubstr(peers::Cloud::AppKey)));
     EXPECT_EQ(textAt(report, {"SESSION", "CALL-ID"}), std::to_string(id));
     EXPECT_EQ(textAt(report, {"SESSION", "CALLER-URI"}), "bob");
     EXPECT_EQ(textAt(report, {"SESSION", "CALLEE-URI"}), "ann");
