@@ -82,13 +82,14 @@ constexpr auto Nothing = [](ClientLink&) {};
 
 INSTANTIATE_TEST_SUITE_P(
     After, BadNetwork,
-    testing::Values(Mishap{"ANatGivesNewPorts", [](ClientLink& link) { link.renewPorts(); }, Nothing},
-                    Mishap{"AnOutage", [](ClientLink& link) { link.setCut(true); },
-                           [](ClientLink& link) { link.setCut(false); }, 25s},
-                    Mishap{"UdpIsBlockedForAWhile", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); },
-                           [](ClientLink& link) { link.setFaults({}); }, 25s},
-                    Mishap{"UdpIsBlockedForGood", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); },
-                           Nothing}),
+    testing::Values(
+        Mishap{"ANatGivesNewPorts", [](ClientLink& link) { link.renewPorts(); }, Nothing},
+        Mishap{"ANatForgetsTcpToo", [](ClientLink& link) { link.renewPorts(/*breaksConnections=*/true); }, Nothing},
+        Mishap{"AnOutage", [](ClientLink& link) { link.setCut(true); }, [](ClientLink& link) { link.setCut(false); },
+               25s},
+        Mishap{"UdpIsBlockedForAWhile", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); },
+               [](ClientLink& link) { link.setFaults({}); }, 25s},
+        Mishap{"UdpIsBlockedForGood", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); }, Nothing}),
     testing::PrintToStringParamName());
 
 } // namespace
