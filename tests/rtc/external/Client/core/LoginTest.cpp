@@ -179,13 +179,19 @@ TEST_F(Login, OutlastsARouterThatGoesAndComesBack) {
     EXPECT_TRUE(cloud.isOnline("ann"));
 }
 
-TEST_F(Login, IsTriedAgainAtOnceWhenAnAgentHasWork) {
-    cloud.misbehave("allocRandom", unreachable().once());
+TEST_F(Login, IsTriedAgainAtOnceWhenAnAgentHasWorkOrMediaGetsThrough) {
     const Device device(cloud);
-    signIn(device);
-    ASSERT_TRUE(device.reaches("5:1"));
-    rtc::User::UserAgent(device->createAgent("#User")).setUserProps_begin(nullptr, {});
-    EXPECT_TRUE(device.reaches(Connected));
+    const std::function<void()> causes[] = {
+        [&] { rtc::User::UserAgent(device->createAgent("#User")).setUserProps_begin(nullptr, {}); },
+        [&] { device->checkLogin("tcp"); },
+    };
+    for (const auto& cause : causes) {
+        cloud.misbehave("allocRandom", unreachable().once());
+        signIn(device);
+        ASSERT_TRUE(device.reaches("5:1"));
+        cause();
+        EXPECT_TRUE(device.reaches(Connected));
+    }
 }
 
 TEST_F(Login, NeedsThePasswordAgainAfterASessionRouterThatIsNoObjectId) {
