@@ -35,11 +35,12 @@ QByteArray answerWithTopics() {
 
 void measurePage() {
     const QByteArray bytes = answerWithTopics();
+    const XKNetworkManager& client = XKNetworkManager::sharedInstance();
     std::vector<double> milliseconds;
     for (int round = 0; round < 200; ++round) {
         Refs<Topic> topics;
         const bench::Stopwatch watch;
-        XKNetworkManager::commonHandleBlock({QJsonDocument::fromJson(bytes).object(), 200})
+        client.commonHandleBlock({QJsonDocument::fromJson(bytes).object(), 200}, client.credentials())
             .tryMap([](const QJsonValue& payload) { return mapModels<Topic>(payload["list"]); })
             .start([&](const Refs<Topic>& page) { topics = page; });
         milliseconds.push_back(watch.milliseconds());
