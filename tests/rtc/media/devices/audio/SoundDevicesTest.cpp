@@ -156,6 +156,21 @@ TEST_F(SoundServer, IsUsedAgainAfterItHasDied) {
     EXPECT_TRUE(microphoneHears(talk));
 }
 
+TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    ASSERT_TRUE(startPaths());
+    ASSERT_TRUE(microphoneHears(talk));
+    outputOf("pactl set-sink-input-volume $(pactl list short sink-inputs | cut -f1 | head -1) -12dB");
+    ASSERT_EQ(engine->hardware().EnableBuiltInAEC(true), 0);
+    EXPECT_TRUE(eventually([&] { return levelDb(capture(4)) < -55; }));
+
+    const Sound near = speech(20, 1);
+    writeWav(folder / "near.wav", near);
+    const Program talker("paplay '" + folder / "near.wav" + "'");
+    EXPECT_TRUE(microphoneHears(near));
+    EXPECT_NEAR(levelDb(capture(4)), levelDb(near), 3);
+}
+
 TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
     ASSERT_NO_FATAL_FAILURE(startServer());
     ASSERT_TRUE(startPaths());
