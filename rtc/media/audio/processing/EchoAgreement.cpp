@@ -35,6 +35,7 @@ constexpr float StillAgreesInSpeech = 0.1f;
 
 constexpr int FramesToBeNear = 2;
 constexpr int FramesToJudge = 8;
+constexpr int MixedFrames = 2;
 constexpr float DoubtMemoryFrames = 12;
 constexpr int NearMemoryFrames = 50;
 constexpr int PauseFrames = 30;
@@ -105,8 +106,9 @@ void EchoAgreement::judge(float agreement) {
         return;
     }
     ++_doubtfulFrames;
-    _doubtfulAgreement =
-        std::lerp(_doubtfulAgreement, agreement, std::max(1 / float(_doubtfulFrames), 1 / DoubtMemoryFrames));
+    // The first ones still hold some sound from before.
+    const float counted = std::clamp(float(_doubtfulFrames - MixedFrames), 1.f, DoubtMemoryFrames);
+    _doubtfulAgreement = std::lerp(_doubtfulAgreement, agreement, 1 / counted);
     // It takes some frames to tell whether the echo has moved or the near end talks over it. Until then the near end is
     // believed to go on as it did.
     if (_doubtfulFrames < FramesToJudge)
