@@ -25,7 +25,7 @@ public:
     virtual int send(int, int, const Stream& data) { return send(data); }
     virtual int send(int, int, const unsigned char* data, int len) { return send(data, len); }
     /// As `send`, for a datagram that is of no use when it is late: 0, and it is dropped, while a TCP connection still
-    /// has earlier data to send.
+    /// has earlier data to send, or has awaited its confirmation for a second.
     virtual int sendPerishable(int first, int second, const Stream& data) { return send(first, second, data); }
     /// As one `send` of all the parts in a row, which are taken or refused together.
     virtual int sendAll(std::span<const Stream> parts) {

@@ -48,7 +48,8 @@ int NetTcpConnI::sendAll(std::span<const Stream> parts) {
 
 int NetTcpConnI::sendPerishable(int, int, const Stream& data) {
     const std::lock_guard lock(_mutex);
-    return _queue.empty() ? enqueue({&data, 1}) : 0;
+    const bool isLate = !_queue.empty() || _stallWatch.isStalled(_entity.use(0, socket_unconfirmed), getCurTicks());
+    return isLate ? 0 : enqueue({&data, 1});
 }
 
 int NetTcpConnI::enqueue(std::span<const Stream> parts) {
@@ -89,6 +90,7 @@ void NetTcpConnI::flush() {
             return;
         }
         _queue.commitSize(sent);
+        _stallWatch.onSent(sent);
         _context->sent.count(sent + TrafficMeter::TcpHeaders);
         if (static_cast<size_t>(sent) < offered.size())
             return;

@@ -2,6 +2,7 @@
 
 #include "rtc/src/Common/net/NetPacketArray.h"
 #include "rtc/src/Common/net/NetSocket.h"
+#include "rtc/src/Common/net/StallWatch.h"
 
 #include <atomic>
 #include <mutex>
@@ -51,6 +52,7 @@ private:
     std::mutex _mutex;
     NetPacketArray _queue;   ///< not empty only while the poll thread waits for room in the socket
     bool _congested = false; ///< `onSendReady` is owed
+    StallWatch _stallWatch;
 };
 
 } // namespace Common

@@ -2,7 +2,9 @@
 
 #include "rtc/src/Common/net/NetLog.h"
 
+#include <linux/sockios.h>
 #include <netinet/tcp.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 
 namespace Common {
@@ -132,6 +134,11 @@ net_addr socket_peer_addr(int fd) {
 bool socket_has_route(const net_addr& peer) {
     const Descriptor probe(socket(peer.family(), SOCK_DGRAM | SocketFlags, 0));
     return probe ? connect(probe.get(), peer.data(), peer.size()) == 0 : errno != EAFNOSUPPORT;
+}
+
+int socket_unconfirmed(int fd) {
+    int bytes = 0;
+    return ioctl(fd, SIOCOUTQ, &bytes) == 0 ? bytes : 0;
 }
 
 } // namespace Common

@@ -27,6 +27,9 @@ net_addr socket_peer_addr(int fd);
 /// Whether the machine would know where to send a packet to `peer`. Nothing is sent or logged.
 bool socket_has_route(const net_addr& peer);
 
+/// How many bytes a TCP socket has taken that its peer hasn't confirmed.
+int socket_unconfirmed(int fd);
+
 inline bool wouldBlock(int error) {
     return error == EAGAIN || error == EINPROGRESS;
 }

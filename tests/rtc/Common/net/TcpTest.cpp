@@ -5,6 +5,8 @@
 #include <fcntl.h>
 #include <sys/resource.h>
 
+using namespace std::chrono_literals;
+
 namespace Common {
 namespace {
 
@@ -47,6 +49,31 @@ TEST_F(Tcp, HoldsBackForASlowPeerAndKeepsTheOrder) {
     EXPECT_EQ(client.heard->sendReady, 1);
     EXPECT_TRUE(client.sender->canSend());
     EXPECT_EQ(client.sender->sendPerishable(0, 0, perishable), 4);
+}
+
+TEST_F(Tcp, NothingPerishableIsSentBehindWhatThePeerDoesNotConfirm) {
+    socket_set_buffers(bare.get(), 0, 4096);
+    const End client = connectToBareSocket();
+    client.sender->setBufSize(200'000, 0);
+    ASSERT_TRUE(eventually([&] { return client.heard->connReady == 1; }));
+
+    rtc::DrivenClock clock;
+    const Stream perishable(String("late"));
+    const std::string more(100'000, '.');
+    ASSERT_EQ(sendText(client.sender, more), std::ssize(more));
+    EXPECT_EQ(client.sender->sendPerishable(0, 0, perishable), 4);
+    clock.advance(999ms);
+    EXPECT_EQ(client.sender->sendPerishable(0, 0, perishable), 4);
+    clock.advance(1ms);
+    EXPECT_EQ(client.sender->sendPerishable(0, 0, perishable), 0);
+
+    int error = 0;
+    const Descriptor peer = socket_accept(bare.get(), error);
+    fcntl(peer.get(), F_SETFL, 0);
+    std::string received(more.size() + 8, 0);
+    recv(peer.get(), received.data(), received.size(), MSG_WAITALL);
+    EXPECT_TRUE(received == more + "latelate");
+    EXPECT_TRUE(eventually([&] { return client.sender->sendPerishable(0, 0, perishable) == 4; }));
 }
 
 TEST_F(Tcp, WritesPiecesAsTheyLieHoweverManyAndWhereverTheSocketStops) {
