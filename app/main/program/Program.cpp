@@ -8,7 +8,6 @@
 #include <QIcon>
 #include <QLibraryInfo>
 #include <QScreen>
-#include <QStyle>
 
 namespace mirovo {
 
@@ -16,10 +15,9 @@ namespace {
 
 /// The phone's size or, on a smaller desktop, as much of it as there is room for.
 QSize fittingSize(const Window& window) {
-    const int titleBar = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    // Over VNC the screen is the phone's, and windows have no frame.
-    const int frame = QGuiApplication::platformName() == "vnc" ? 0 : titleBar;
-    return Window::DefaultSize.boundedTo(window.screen()->availableSize() - QSize(0, frame));
+    // Desktops tell the height of their title bars only afterwards. Over VNC the screen is the phone's, without one.
+    const int titleBar = QGuiApplication::platformName() == "vnc" ? 0 : 40;
+    return Window::DefaultSize.boundedTo(window.screen()->availableSize() - QSize(0, titleBar));
 }
 
 } // namespace
