@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <sys/prctl.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace support {
@@ -54,6 +55,14 @@ std::optional<int> Program::exitCode() {
 void Program::interrupt() {
     if (!exitCode())
         kill(_id, SIGINT);
+}
+
+void Program::standStill(std::chrono::milliseconds duration) {
+    if (exitCode())
+        return;
+    kill(_id, SIGSTOP);
+    std::this_thread::sleep_for(duration);
+    kill(_id, SIGCONT);
 }
 
 std::string outputOf(const std::string& commandLine) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -19,6 +20,8 @@ public:
     std::optional<int> exitCode();
     /// Asks it to end, as Ctrl+C does.
     void interrupt();
+    /// As if its processor had been busy elsewhere.
+    void standStill(std::chrono::milliseconds duration);
 
 private:
     int _id;

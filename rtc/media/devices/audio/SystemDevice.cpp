@@ -18,7 +18,7 @@ constexpr auto RetryInterval = 1s;
 constexpr size_t MaxBacklog = 300 * SamplesPerMs;
 constexpr size_t MaxRequest = 150 * SamplesPerMs;
 constexpr size_t MaxMargin = 80 * SamplesPerMs;
-constexpr size_t MaxOwed = 100 * SamplesPerMs;
+constexpr size_t MaxOwed = 250 * SamplesPerMs;
 
 } // namespace
 
@@ -59,7 +59,9 @@ void SystemDevice::onCaptured(SampleSpan sound) {
 }
 
 void SystemDevice::onSoundWanted(std::span<int16_t> sound) {
-    _lastCallback = Clock::now();
+    const Clock::time_point now = Clock::now();
+    _lastCallback = now;
+    _owed += _gaps.onRequest(sound.size(), now);
     _requestSize = std::clamp(sound.size(), std::max<size_t>(_requestSize - 1, FrameSamples), MaxRequest);
 
     const size_t owed = _owed - _ring.skip(_owed);

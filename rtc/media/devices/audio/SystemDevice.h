@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/media/devices/audio/PlayoutGaps.h"
 #include "rtc/media/devices/audio/SampleRing.h"
 #include "rtc/media/devices/audio/SoundSystem.h"
 
@@ -50,7 +51,8 @@ private:
     std::atomic<size_t> _margin = FrameSamples * 3 / 2;
     /// The silence that the speaker had to play. As much sound is left out later, which keeps the echo's delay.
     std::atomic<size_t> _owed = 0;
-    /// Belongs to the sound card's thread.
+    /// These two belong to the sound card's thread.
+    PlayoutGaps _gaps;
     size_t _playedSinceUnderrun = 0;
     /// Belongs to the engine's thread: the stream was running at this tick.
     bool _running = false;

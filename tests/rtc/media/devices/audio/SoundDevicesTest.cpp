@@ -1,5 +1,6 @@
 #include "rtc/media/api/VoiceEngine.h"
 #include "rtc/media/devices/audio/MdlAudio.h"
+#include "rtc/media/devices/audio/PlayoutGaps.h"
 #include "rtc/src/toolbox/Setting.h"
 #include "tests/support/Eventually.h"
 #include "tests/support/Program.h"
@@ -169,6 +170,59 @@ TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
     const Program talker("paplay '" + folder / "near.wav" + "'");
     EXPECT_TRUE(microphoneHears(near));
     EXPECT_NEAR(levelDb(capture(4)), levelDb(near), 3);
+}
+
+TEST_F(SoundServer, ThatStoodStillLeavesTheEchoInItsPlace) {
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    ASSERT_TRUE(startPaths());
+    ASSERT_TRUE(microphoneHears(talk));
+
+    std::mutex mutex;
+    Sound played;
+    Sound heard;
+    const auto tapInto = [&](Sound& sound, TapPoint point) {
+        return engine->externalMedia().OpenTap(AllChannels, point, audio::SampleRate, [&](SoundSpan block) {
+            const std::lock_guard lock(mutex);
+            audio::append(sound, block);
+        });
+    };
+    const std::array taps{tapInto(played, TapPoint::Playout), tapInto(heard, TapPoint::Microphone)};
+    // By how many samples the microphone's next two seconds are behind what the engine has played, as it counts them.
+    const auto echoLag = [&] {
+        constexpr size_t Length = 2 * audio::SampleRate;
+        const auto count = [&] {
+            const std::lock_guard lock(mutex);
+            return std::min(played.size(), heard.size());
+        };
+        const size_t begin = count();
+        EXPECT_TRUE(eventually([&] { return count() >= begin + Length; }));
+        const std::lock_guard lock(mutex);
+        return lagOf(SoundSpan(heard).subspan(begin, Length), SoundSpan(played).subspan(begin, Length));
+    };
+    // Tried again because on a busy machine a pause may grow so long that it counts as the end of the stream.
+    EXPECT_TRUE(eventually([&] {
+        const int before = echoLag();
+        server->standStill(std::chrono::milliseconds(120));
+        return std::abs(echoLag() - before) < 2 * audio::SamplesPerMs;
+    }));
+}
+
+TEST(PlayoutGaps, AreToldFromRequestsThatAreOnlyLate) {
+    using namespace std::chrono_literals;
+    constexpr size_t Request = 5 * audio::SamplesPerMs;
+    audio::PlayoutGaps gaps;
+    auto now = audio::PlayoutGaps::Clock::now();
+    const auto gapIn = [&](int requests, std::chrono::milliseconds interval) {
+        size_t gap = 0;
+        for (; requests > 0; --requests)
+            gap += gaps.onRequest(Request, now += interval);
+        return gap;
+    };
+    EXPECT_EQ(gapIn(100, 5ms), 0u);
+    now += 15ms;
+    EXPECT_EQ(gapIn(3, 0ms) + gapIn(100, 5ms), 0u);
+    now += 55ms;
+    EXPECT_NEAR(double(gapIn(3, 0ms) + gapIn(100, 5ms)), 40 * audio::SamplesPerMs, audio::SamplesPerMs / 4.);
 }
 
 TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
