@@ -13,6 +13,8 @@ public:
 
     /// Takes note of a request. Gives the length of a gap that has become certain with it, in samples, and mostly 0.
     size_t onRequest(size_t samples, Clock::time_point now);
+    /// The next stream's buffer holds so many more samples, which it asks for at once.
+    void expectMore(size_t samples) { _usualLead += double(samples); }
 
 private:
     Clock::time_point _start{};

@@ -84,7 +84,8 @@ std::vector<SoundDeviceName> SoundSystem::devices(Direction direction) const {
     return names;
 }
 
-SoundSystem::Stream SoundSystem::start(Direction direction, const std::string& deviceId, Listener& listener) {
+SoundSystem::Stream SoundSystem::start(Direction direction, const std::string& deviceId, Listener& listener,
+                                       size_t moreBuffer) {
     Stream stream(nullptr, endStream);
     if (!_context)
         return stream;
@@ -94,6 +95,7 @@ SoundSystem::Stream SoundSystem::start(Direction direction, const std::string& d
     uint32_t latency = FrameSamples;
     if (!input && cubeb_get_min_latency(_context.get(), &format, &latency) != CUBEB_OK)
         latency = 4 * FrameSamples;
+    latency += static_cast<uint32_t>(moreBuffer);
 
     const DeviceList list(deviceId.empty() ? nullptr : _context.get(), direction);
     const cubeb_devid device = list.find(deviceId);

@@ -31,7 +31,8 @@ public:
     std::string name() const;
     std::vector<SoundDeviceName> devices(Direction direction) const;
     /// An empty id, like one that is not there, is the default device. Null when there is no device.
-    Stream start(Direction direction, const std::string& deviceId, Listener& listener);
+    /// A speaker's buffer is the least that the system suggests, and so many samples more.
+    Stream start(Direction direction, const std::string& deviceId, Listener& listener, size_t moreBuffer = 0);
 
     /// What a running speaker's stream holds.
     static int delayMs(const Stream& speaker);

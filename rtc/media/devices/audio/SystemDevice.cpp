@@ -18,6 +18,9 @@ constexpr auto RetryInterval = 1s;
 constexpr size_t MaxBacklog = 300 * SamplesPerMs;
 constexpr size_t MaxRequest = 150 * SamplesPerMs;
 constexpr size_t MaxMargin = 80 * SamplesPerMs;
+constexpr size_t MaxMoreBuffer = 50 * SamplesPerMs;
+/// A single gap in such a time is borne: a larger buffer delays all speech.
+constexpr auto BearableGapInterval = 10s;
 constexpr size_t MaxOwed = 250 * SamplesPerMs;
 
 } // namespace
@@ -61,7 +64,11 @@ void SystemDevice::onCaptured(SampleSpan sound) {
 void SystemDevice::onSoundWanted(std::span<int16_t> sound) {
     const Clock::time_point now = Clock::now();
     _lastCallback = now;
-    _owed += _gaps.onRequest(sound.size(), now);
+    if (const size_t gap = _gaps.onRequest(sound.size(), now)) {
+        _owed += gap;
+        if (now - std::exchange(_lastGap, now) < BearableGapInterval)
+            _missingBuffer = gap;
+    }
     _requestSize = std::clamp(sound.size(), std::max<size_t>(_requestSize - 1, FrameSamples), MaxRequest);
 
     const size_t owed = _owed - _ring.skip(_owed);
@@ -84,12 +91,15 @@ void SystemDevice::keepOpen(const std::stop_token& stop) {
         const bool isSoundServer = system.name() == "pulse";
         hadSoundServer |= isSoundServer;
         _streamFailed = false;
-        if (isSoundServer == hadSoundServer) {
-            if (const SoundSystem::Stream stream = system.start(_direction, _deviceId, *this)) {
-                Trace::add(TraceStateInfo, TraceModule::AudioDevice, -1, "%s opened (%s)", what, system.name().c_str());
-                missing = false;
-                watch(stream, stop);
-            }
+        for (bool open = isSoundServer == hadSoundServer; open;) {
+            const size_t moreBuffer = std::min(_moreBuffer + _missingBuffer.exchange(0), MaxMoreBuffer);
+            _gaps.expectMore(moreBuffer - std::exchange(_moreBuffer, moreBuffer));
+            const SoundSystem::Stream stream = system.start(_direction, _deviceId, *this, moreBuffer);
+            if (!stream)
+                break;
+            Trace::add(TraceStateInfo, TraceModule::AudioDevice, -1, "%s opened (%s)", what, system.name().c_str());
+            missing = false;
+            open = watch(stream, stop);
         }
         if (!stop.stop_requested() && !std::exchange(missing, true)) {
             Trace::add(TraceWarning, TraceModule::AudioDevice, -1, "no %s: silent until there is one", what);
@@ -98,14 +108,17 @@ void SystemDevice::keepOpen(const std::stop_token& stop) {
     } while (sleep(RetryInterval, stop));
 }
 
-void SystemDevice::watch(const SoundSystem::Stream& stream, const std::stop_token& stop) {
+bool SystemDevice::watch(const SoundSystem::Stream& stream, const std::stop_token& stop) {
     const Clock::time_point opened = Clock::now();
     while (sleep(WatchInterval, stop) && !_streamFailed) {
         if (std::min(sinceLastCallback(), Clock::now() - opened) > LostAfter)
-            return;
+            return false;
         if (_direction == Direction::Output)
             _streamDelayMs = SoundSystem::delayMs(stream);
+        if (_missingBuffer > 0 && _moreBuffer < MaxMoreBuffer)
+            return true;
     }
+    return false;
 }
 
 bool SystemDevice::sleep(Clock::duration span, const std::stop_token& stop) {

@@ -32,8 +32,8 @@ private:
     void onStreamFailed() override { _streamFailed = true; }
 
     void keepOpen(const std::stop_token& stop);
-    /// Returns when the stream has failed, or it is time to stop.
-    void watch(const SoundSystem::Stream& stream, const std::stop_token& stop);
+    /// Returns when the stream has failed, or it is time to stop; true when it only needs a larger buffer.
+    bool watch(const SoundSystem::Stream& stream, const std::stop_token& stop);
     /// False when it is time to stop.
     bool sleep(Clock::duration span, const std::stop_token& stop);
     Clock::duration sinceLastCallback() const { return Clock::now() - _lastCallback.load(); }
@@ -51,8 +51,13 @@ private:
     std::atomic<size_t> _margin = FrameSamples * 3 / 2;
     /// The silence that the speaker had to play. As much sound is left out later, which keeps the echo's delay.
     std::atomic<size_t> _owed = 0;
-    /// These two belong to the sound card's thread.
+    /// How much larger the speaker's buffer should have been, if its gaps are too many to be chance.
+    std::atomic<size_t> _missingBuffer = 0;
+    /// Belongs to the keeper: what has been learnt from that.
+    size_t _moreBuffer = 0;
+    /// These three belong to the sound card's thread.
     PlayoutGaps _gaps;
+    Clock::time_point _lastGap{};
     size_t _playedSinceUnderrun = 0;
     /// Belongs to the engine's thread: the stream was running at this tick.
     bool _running = false;

@@ -207,6 +207,22 @@ TEST_F(SoundServer, ThatStoodStillLeavesTheEchoInItsPlace) {
     }));
 }
 
+TEST_F(SoundServer, GetsALargerBufferWhenItRunsDryTwice) {
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    ASSERT_TRUE(startPaths());
+    ASSERT_TRUE(microphoneHears(talk));
+    const auto bufferUs = [] {
+        return std::stoi("0" + outputOf("pactl list sink-inputs | sed -n 's/.*Buffer Latency: \\([0-9]*\\).*/\\1/p'"));
+    };
+    const int before = bufferUs();
+    EXPECT_TRUE(eventually([&] {
+        server->standStill(std::chrono::milliseconds(80));
+        capture(0.5);
+        return bufferUs() > before + 30'000;
+    }));
+    EXPECT_TRUE(microphoneHears(talk));
+}
+
 TEST(PlayoutGaps, AreToldFromRequestsThatAreOnlyLate) {
     using namespace std::chrono_literals;
     constexpr size_t Request = 5 * audio::SamplesPerMs;
