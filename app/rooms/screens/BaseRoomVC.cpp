@@ -45,7 +45,7 @@ void BaseRoomVC::viewDidLoad() {
 
 bool BaseRoomVC::isRunning() const {
     const auto service = std::dynamic_pointer_cast<BaseRoomService>(current().currentService(_role));
-    return _isReopened && service && service->room();
+    return _isReopened && service && service->isInMeeting();
 }
 
 // A presented screen has no navigation bar to hide.

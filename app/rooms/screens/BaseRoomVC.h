@@ -45,7 +45,7 @@ protected:
     void viewWillDisappear() override;
 
 private:
-    /// Whether the screen has been brought back to a meeting that was not lost meanwhile.
+    /// Whether the screen has been brought back to a room in which the meeting still goes on.
     bool isRunning() const;
     void attachOrEnter();
     void enter();

@@ -28,6 +28,8 @@ public:
 
     /// Null until it has entered, and after the visit.
     Ref<Room> room() const;
+    /// Whether the meeting goes on in that room.
+    virtual bool isInMeeting() const { return room() != nullptr; }
     /// The guests in the order of their booking, then the host. They stay after the visit.
     const Refs<RoomMember>& members() const { return _members; }
     /// Null for somebody outside the booking.

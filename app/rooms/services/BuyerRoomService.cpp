@@ -1,5 +1,7 @@
 #include "app/rooms/services/BuyerRoomService.h"
 
+#include "app/base/Mapper.h"
+#include "app/data/Order.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/rooms/model/RoomNotices.h"
@@ -129,12 +131,21 @@ void BuyerRoomService::onEnd(RoomAction action) {
 
 void BuyerRoomService::startTimeForOffline() {
     _offlineDuration = _elsewhereDuration = 0;
+    onOfflineSig.subscribe(visitBag(), [this] { checkOrderState(); });
     timerSignal().subscribe(visitBag(), [this] {
         ++_offlineDuration;
         logRoom("卖家socket掉线累计时长 %1", QString::number(_offlineDuration));
         checkThatHostIsHere();
         if (_offlineDuration % 60 == 0)
             onOfflineSig.send(_offlineDuration);
+    });
+}
+
+// The host's word of the end is lost when our socket is down.
+void BuyerRoomService::checkOrderState() {
+    Order::getOrderStateWithId(_options.orderId).subscribe(visitBag(), [this](const QJsonValue& order) {
+        if (numberOf(order["status"]).toBool())
+            onEnd(RoomAction::Stop);
     });
 }
 

@@ -18,6 +18,7 @@ public:
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
 
     Signal<QString> endNotice() const override;
+    bool isInMeeting() const override { return room() && ending() == RoomAction::None; }
 
     // These go out at the call.
     Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
@@ -39,6 +40,7 @@ private:
     void onRespondSpeak(bool granted);
     void onServicePause();
     void onCreateRoom();
+    void checkOrderState();
     void onEnd(RoomAction action);
     void startTimeForOffline();
     void checkThatHostIsHere();

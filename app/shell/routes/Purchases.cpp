@@ -38,7 +38,7 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
     ModelCenter& center = ModelCenter::sharedCenter();
     if (center.currentRoom() && center.currentScheduleId() == scheduleId)
         return center.conferenceProgressSignal.send(ConferenceProgress::Reenter);
-    // A room screen attaches to the running service of its role, whichever room it is given.
+    // The screen of another room would end that meeting without a question.
     if (center.currentRoom())
         return Alert::show("温馨提示", "您还在另一个聊天室中，请先退出", "好的");
 

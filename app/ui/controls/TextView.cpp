@@ -29,6 +29,13 @@ bool TextView::setFormProperty(const FormProperty& property) {
     return property.set("textColor", this, &TextView::setTextColor) || Styled::setFormProperty(property);
 }
 
+// At rest a long text shows its beginning; editing goes on at its end, unless a tap chooses the place.
+void TextView::focusInEvent(QFocusEvent* event) {
+    QPlainTextEdit::focusInEvent(event);
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::MouseFocusReason)
+        moveCursor(QTextCursor::End);
+}
+
 void TextView::paintEvent(QPaintEvent* event) {
     {
         QPainter painter(viewport());

@@ -22,6 +22,7 @@ public:
     QStringList shownTexts() const override { return {text().isEmpty() ? placeholderText() : text()}; }
 
 protected:
+    void focusInEvent(QFocusEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:

@@ -73,6 +73,13 @@ TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {
     EXPECT_EQ(avatar.size(), QSize(210, 210));
     EXPECT_EQ(avatar.pixelColor(100, 100), QColor(Qt::white));
 
+    // Without a tap, editing goes on where the text ends.
+    const QString signature = center.loginUser()->aboutMe();
+    user.tap("个性签名");
+    user.press(Qt::Key_Backspace);
+    EXPECT_EQ(user.text("textView"), signature.chopped(1));
+    user.back();
+
     user.tap("昵称");
     user.type("textField", "小满");
     service.misbehave("api/user/perfect", Fault::expiredLogin());

@@ -103,7 +103,7 @@ TEST_F(RoomScreens, AGuestIsToldOnceWhyTheMeetingIsOver) {
     expectClosingAlert("网络异常，请重新进入聊天室～", Guest.id);
 }
 
-TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndKeepsTheBarForANewConference) {
+TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndComesBackToANewConference) {
     for (const auto& [action, text] :
          {std::pair{Stop, "交流已结束，感谢您的参与"}, {Timeout, "交流暂停超过15分钟，交流结束"}}) {
         const auto host = openAsGuest();
@@ -114,11 +114,15 @@ TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndKeepsTheBarForANewConf
     }
     const auto host = openAsGuest();
     user.back();
+    conference.forget();
     recordNewConference();
     host->say(CreateRoom);
     EXPECT_TRUE(runUntil([] { return !Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera); }));
     user.tap("回到房间");
-    expectClosingAlert("Tavren网络不稳定，请重新进入聊天室～", Guest.id);
+    awaitLoading();
+    EXPECT_EQ(user.screenName(), "BuyerRoomVC");
+    EXPECT_FALSE(user.question());
+    EXPECT_EQ(service(RoomService::Role::Buyer)->room()->live(), "7001");
 }
 
 TEST_F(RoomScreens, AGuestWhoIsInTheNewConferenceAlreadyStays) {
@@ -197,10 +201,13 @@ TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
     user.wait(61s);
     EXPECT_FALSE(user.question());
+    // The check goes on without the screen.
+    user.back();
     valueOf(roomAs(Host)->closeLive(MeetingSlotId));
     api.actAs(Guest);
     user.wait(60s);
     expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
+    EXPECT_FALSE(user.sees("回到房间"));
 }
 
 TEST_F(RoomScreens, AHandGoesDownAfterFiveMinutesAndMutingSurvivesMinimising) {

@@ -1,8 +1,6 @@
 #include "app/rooms/screens/guest/BaseBuyerRoomVC.h"
 
 #include "app/base/Combine.h"
-#include "app/base/Mapper.h"
-#include "app/data/Order.h"
 #include "app/data/User.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/conference/DeviceManager.h"
@@ -33,7 +31,6 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
         displayTipOfState();
     });
-    buyerService().onOfflineSig.subscribe(bag(), [this] { checkOrderState(); });
     buyerService().ending.signal().subscribe(bag(), [this](RoomAction ending) { displayEnding(ending); });
 }
 
@@ -65,17 +62,6 @@ void BaseBuyerRoomVC::displayTipOfState() {
         displayTip("等待Tavren开始交流");
     else
         displayTip(service().isClockSilent() || !host || !host->confInfo ? "Tavren网络不稳定，请耐心等ta回来～" : "");
-}
-
-void BaseBuyerRoomVC::checkOrderState() {
-    if (std::exchange(_isOffLine, true))
-        return;
-    Order::getOrderStateWithId(meeting().orderId)
-        .finally([this] { _isOffLine = false; })
-        .subscribe(bag(), [this](const QJsonValue& order) {
-            if (numberOf(order["status"]).toBool())
-                quitFromRoom(EndedText);
-        });
 }
 
 // The switch shows what the device does, so it is still right when a minimised room is opened again.

@@ -6,8 +6,7 @@
 
 namespace mirovo {
 
-/// A guest's view of a meeting: the host fills the screen, and no other guest is ever shown. While the host's clock is
-/// silent it asks the service each minute whether the meeting is over.
+/// A guest's view of a meeting: the host fills the screen, and no other guest is ever shown.
 class BaseBuyerRoomVC : public BaseRoomVC {
 protected:
     explicit BaseBuyerRoomVC(route::Meeting meeting);
@@ -22,7 +21,6 @@ private:
     void displayTipOfState();
     void displayEnding(RoomAction ending);
     void displayMute();
-    void checkOrderState();
     void doSwitchVolume();
     void doQuit();
     void doReport();
@@ -30,8 +28,6 @@ private:
     PreviewControls _preview{this};
     Outlet<Button> _muteBtn{this, "muteBtn"};
     Outlet<Label> _muteLabel{this, "muteLabel"};
-    /// A check of the order is under way.
-    bool _isOffLine = false;
 };
 
 } // namespace mirovo
