@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <functional>
-#include <ranges>
 
 namespace qivmme::audio {
 namespace {
@@ -26,11 +25,11 @@ void TransitWindow::add(int64_t transit, int64_t now, bool inOrder) {
         _packets.pop_front();
     _quickest = std::ranges::min(_packets, {}, &Packet::transit).transit;
     _allInOrder = std::ranges::all_of(_packets, &Packet::inOrder);
-    std::array<int64_t, NotWaitedFor + 1> slowest{};
-    const auto transits = _packets | std::views::transform(&Packet::transit);
-    const auto end = std::ranges::partial_sort_copy(transits, slowest, std::greater()).out;
-    _slowest = slowest.front();
-    _slowestWaitedFor = end[-1];
+    std::array<Packet, NotWaitedFor + 1> slowest{};
+    const auto end =
+        std::ranges::partial_sort_copy(_packets, slowest, std::greater(), &Packet::transit, &Packet::transit).out;
+    _slowest = slowest.front().transit;
+    _slowestWaitedFor = end[-1].transit;
 }
 
 } // namespace qivmme::audio

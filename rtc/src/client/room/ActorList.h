@@ -2,6 +2,9 @@
 
 #include "rtc/src/client/room/Actor.h"
 
+#include <functional>
+#include <map>
+#include <memory>
 #include <shared_mutex>
 
 namespace vyx {

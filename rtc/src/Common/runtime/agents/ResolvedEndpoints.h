@@ -3,6 +3,7 @@
 #include "rtc/src/Common/runtime/agents/EndpointListI.h"
 
 #include <deque>
+#include <memory>
 
 namespace Common {
 
