@@ -1,6 +1,7 @@
 #include "app/rooms/services/BuyerRoomService.h"
 
 #include "app/base/Mapper.h"
+#include "app/data/ModelCenter.h"
 #include "app/data/Order.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
@@ -143,6 +144,8 @@ void BuyerRoomService::startTimeForOffline() {
 
 // The host's word of the end is lost when our socket is down.
 void BuyerRoomService::checkOrderState() {
+    if (!ModelCenter::sharedCenter().loginUser())
+        return;
     Order::getOrderStateWithId(_options.orderId).subscribe(visitBag(), [this](const QJsonValue& order) {
         if (numberOf(order["status"]).toBool())
             onEnd(RoomAction::Stop);

@@ -1,5 +1,6 @@
 #include "app/rooms/services/SellerRoomService.h"
 
+#include "app/data/ModelCenter.h"
 #include "app/data/Schedule.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
@@ -145,7 +146,8 @@ void SellerRoomService::onServiceTick() {
     if (served + WarningSeconds >= slot.duration().toInt() * qint64(60) && !std::exchange(_sendEndSoon, true))
         notify(RoomAction::StopSoon);
     notify(RoomAction::Duration, served);
-    if (served % ReportSeconds == 0)
+    // Without a login it would be refused, and the host asked to sign in once more. The next report has the total.
+    if (served % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser())
         slot.updateTimePauseTime(served, {}, {}).start();
 }
 

@@ -201,6 +201,12 @@ TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
     user.wait(61s);
     EXPECT_FALSE(user.question());
+    // Whoever stays without a login isn't asked for it each minute.
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    api.clearRequests();
+    user.wait(60s);
+    EXPECT_THAT(api.requests(), IsEmpty());
+    api.actAs(Guest);
     // The check goes on without the screen.
     user.back();
     valueOf(roomAs(Host)->closeLive(MeetingSlotId));
