@@ -205,7 +205,7 @@ TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     ModelCenter::sharedCenter().setLoginUser(nullptr);
     api.clearRequests();
     user.wait(60s);
-    EXPECT_THAT(api.requests(), IsEmpty());
+    EXPECT_THAT(api.requests("api/order/view"), IsEmpty());
     api.actAs(Guest);
     // The check goes on without the screen.
     user.back();

@@ -89,6 +89,8 @@ struct UdpPeers : Rig {
     };
 
     UdpPeers() : Rig(rtc::DrivenClock::Running) { server.connection->setRequestReceiver(mute); }
+    // The call holds its connection, which holds the receiver.
+    ~UdpPeers() override { mute->kept.reset(); }
 
     /// As a new process at the same address does.
     void restartServer() {
