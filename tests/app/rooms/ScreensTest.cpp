@@ -201,6 +201,7 @@ TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
     user.wait(61s);
     EXPECT_FALSE(user.question());
+    user.waitUntil([&] { return !api.requests("api/order/view").empty(); }, "the first question");
     // Whoever stays without a login isn't asked for it each minute.
     ModelCenter::sharedCenter().setLoginUser(nullptr);
     api.clearRequests();
