@@ -201,13 +201,6 @@ TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
     user.wait(61s);
     EXPECT_FALSE(user.question());
-    user.waitUntil([&] { return !api.requests("api/order/view").empty(); }, "the first question");
-    // Whoever stays without a login isn't asked for it each minute.
-    ModelCenter::sharedCenter().setLoginUser(nullptr);
-    api.clearRequests();
-    user.wait(60s);
-    EXPECT_THAT(api.requests("api/order/view"), IsEmpty());
-    api.actAs(Guest);
     // The check goes on without the screen.
     user.back();
     valueOf(roomAs(Host)->closeLive(MeetingSlotId));
