@@ -130,15 +130,16 @@ bool Window::eventFilter(QObject*, QEvent* event) {
 // Escape never leaves a screen: it is also the key that ends a composition of the input method, and one press too many
 // would throw away what was written.
 bool Window::takeKey(const QKeyEvent& key) {
-    Overlay* const front = frontOverlay();
-    if (key.isAutoRepeat())
+    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (key.isAutoRepeat() || (key.key() != Qt::Key_Escape && !isEnter))
         return false;
-    if (key.key() == Qt::Key_Escape) {
+    Overlay* const front = frontOverlay();
+    if (!isEnter) {
         front ? front->cancel() : setFocus();
         return true;
     }
     auto* const question = dynamic_cast<Question*>(front);
-    if (!question || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+    if (!question)
         return false;
     question->takeOnlyButton();
     return true;

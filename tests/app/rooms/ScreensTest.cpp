@@ -201,6 +201,11 @@ TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
     user.wait(61s);
     EXPECT_FALSE(user.question());
+    // Whoever stays without a login isn't asked for it each minute.
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    user.wait(61s);
+    EXPECT_EQ(api.requests("api/order/view").size(), 1U);
+    api.actAs(Guest);
     // The check goes on without the screen.
     user.back();
     valueOf(roomAs(Host)->closeLive(MeetingSlotId));
