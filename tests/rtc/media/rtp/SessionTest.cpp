@@ -45,7 +45,7 @@ TEST_F(SessionTest, BothEndsLearnLossJitterAndRoundTrip) {
     EXPECT_EQ(counted.cumulativeLost, 7000u);
     EXPECT_NEAR(counted.lossPercent, 10, 1);
     EXPECT_NEAR(counted.jitter, 71, 5) << "10 ms in eight of nine packets";
-    EXPECT_GT(counted.extendedHighestSequence, 70'000u);
+    EXPECT_GE(counted.extendedHighestSequence, 70'000u) << "it begins with a random number, which may be 0";
     EXPECT_NEAR(leastLoss, 10, 1) << "a single report may cover 25 packets";
     EXPECT_NEAR(mostLoss, 10, 1);
     EXPECT_NEAR(near.remoteReport().value().cumulativeLost, 7000, 10);
