@@ -6,8 +6,8 @@ namespace Common {
 
 /// Tells a network that blocks UDP from one that is out. While a UDP connection owes an answer, it and its TCP partner
 /// are both asked for a sign of life, and UDP is blocked if only TCP gives one. It has no lock: as a value that fits
-/// into an atomic, any thread may look at it.
-class BlockageWatch {
+/// into an atomic (for Clang only when it is aligned as a number of its size), any thread may look at it.
+class alignas(uint64_t) BlockageWatch {
 public:
     enum class Verdict {
         None,

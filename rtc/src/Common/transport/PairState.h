@@ -6,7 +6,7 @@ namespace Common {
 
 /// The state of a connection, what it knows of its TCP partner, and the rules by which one of the two carries the
 /// traffic. It calls nobody and has no lock: as a value that fits into an atomic, any thread may look at it.
-class PairState {
+class alignas(uint64_t) PairState {
 public:
     /// A connection moves between the first three until it is released. From then on it only moves forward.
     enum class Life : uint8_t { Connecting, Connected, Lost, Released, Closed, Ended };
