@@ -12,11 +12,17 @@ namespace {
 using namespace support;
 using Description = MdlVideoCaptureEncoder;
 
-class CodedSourceTest : public OnEngine, private ViEDecoderObserver {
+struct Refusals final : ViEDecoderObserver {
+    void onDecodeError(int, int) override { ++frames; }
+
+    std::atomic<int> frames = 0;
+};
+
+class CodedSourceTest : public OnEngine {
 protected:
     /// Between the two stands a room's server, which forwards the highest layer that is being sent.
     CodedSourceTest() {
-        engine->codec().RegisterDecoderObserver(viewer.channel, *this);
+        engine->codec().RegisterDecoderObserver(viewer.channel, refusals);
         engine->rtpRtcp().SetRTCPStatus(sender.channel, false);
         sender.sendTo([this](rtc::ByteSpan packet, uint32_t info) {
             if (const LayerInfo layer = LayerInfo::fromWord(info); layer.spatialLayer == layer.highestSpatialLayer)
@@ -55,13 +61,11 @@ protected:
     }
 
     bool recordForEachUnit = false;
-    std::atomic<int> refusedFrames = 0;
+    Refusals refusals;
     Station viewer{*engine, "viewer", roomCodec(2)};
     Station sender{*engine, "sender", roomCodec(2)};
 
 private:
-    void onDecodeError(int, int) override { ++refusedFrames; }
-
     const Portrait _bob{"Bob", 320, 180};
     LayeredEncoder _encoder;
     Description _description;
@@ -73,13 +77,13 @@ TEST_F(CodedSourceTest, ALayerBeginsWithAKeyFrameWhenItIsSwitchedOnOrBecomesTheH
         engine->codec().SetEncoderSendLevel(sender.channel, false, levels);
         ASSERT_TRUE(showsBob("sender", width)) << std::hex << levels;
     }
-    EXPECT_EQ(refusedFrames, 0);
+    EXPECT_EQ(refusals.frames, 0);
 }
 
 TEST_F(CodedSourceTest, AFrameMayLieInSeveralRecords) {
     recordForEachUnit = true;
     EXPECT_TRUE(showsBob("sender", 320));
-    EXPECT_EQ(refusedFrames, 0);
+    EXPECT_EQ(refusals.frames, 0);
 }
 
 TEST_F(CodedSourceTest, ItTakesTheCamerasPlaceWhileItRunsAndGivesItBack) {
@@ -98,7 +102,7 @@ TEST_F(CodedSourceTest, ItTakesTheCamerasPlaceWhileItRunsAndGivesItBack) {
     ASSERT_TRUE(showsBob("file", 320));
     connect(sender.capture);
     EXPECT_TRUE(showsAnn());
-    EXPECT_EQ(refusedFrames, 0);
+    EXPECT_EQ(refusals.frames, 0);
 }
 
 } // namespace
