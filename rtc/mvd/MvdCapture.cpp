@@ -1,18 +1,9 @@
 #include "rtc/mvd/MvdCapture.h"
 
-#include "rtc/media/files/FilmPlugin.h"
+#include "rtc/media/files/OpenFilm.h"
 #include "rtc/mvd/Module.h"
 
 using namespace mvd;
-
-namespace {
-
-/// The first time takes half a second, which received packets would spend waiting for the module's lock.
-void loadFilmPlugin() {
-    qivmme::FilmPlugin::get();
-}
-
-} // namespace
 
 int Mvd_CaptureAttach(MVD_STREAM_ID id, std::string_view captureId) {
     const auto attach = [&](MvdStream& stream) { return stream.sources().CaptureAttach(captureId); };
@@ -36,12 +27,14 @@ int Mvd_RelayDetach(MVD_STREAM_ID to, MVD_STREAM_ID from) {
 }
 
 int Mvd_FilePlayAsCamera(std::string_view path, uint32_t voiceStream, bool circular) {
-    loadFilmPlugin();
     const std::string file(path);
-    return enter()
-        .run([&](MvdwEngine& engine) { return engine.files().FilePlayAsCamera(file, voiceStream, circular); })
-        .log("play %s as camera with audio stream [%u] %s", file.c_str(), voiceStream,
-             circular ? "circularly" : "once");
+    // Received packets wait for the module's lock, so the slow part comes before it.
+    auto film = qivmme::OpenFilm::open(file);
+    const auto play = [&](MvdwEngine& engine) {
+        return engine.files().FilePlayAsCamera(file, std::move(film), voiceStream, circular);
+    };
+    return enter().run(play).log("play %s as camera with audio stream [%u] %s", file.c_str(), voiceStream,
+                                 circular ? "circularly" : "once");
 }
 
 int Mvd_FilePlayStop(std::string_view path) {
@@ -52,7 +45,8 @@ int Mvd_FilePlayStop(std::string_view path) {
 
 int Mvd_FileRecSendStart(MVD_STREAM_ID id, std::string_view path, uint32_t type, uint32_t width, uint32_t height,
                          uint32_t audioSource) {
-    loadFilmPlugin();
+    // Loading it takes half a second, for which received packets would wait under the module's lock.
+    qivmme::FilmPlugin::get();
     const StreamFiles::Recording recording{std::string(path), type, width, height, audioSource};
     return enter()
         .require(width != 0 && height != 0, "height or width is zero")

@@ -25,17 +25,20 @@ struct VideoFileInfo {
     int64_t frames = 0;
 };
 
+struct OpenFilm;
+
 /// Films that are played and recorded, RTP dumps that are played, and still pictures. The id of a played file serves
 /// as a `captureId` too.
 class ViEFile {
 public:
     virtual ~ViEFile() = default;
 
-    /// The file plays at its own pace, under an id from FirstFileId to LastFileId.
-    virtual int StartPlayFile(const std::string& path, int& fileId, bool loop, VideoFileFormat format) = 0;
-    /// The same for a file that is only watched.
-    virtual int StartPlayFileLocally(const std::string& path, int& fileId, bool loop, bool withSound, bool paused,
-                                     VideoFileFormat format) = 0;
+    /// The film plays at its own pace, under an id from FirstFileId to LastFileId. Fails without a film, which is what
+    /// `OpenFilm::open` gives for a file that can't be played.
+    virtual int StartPlayFile(std::unique_ptr<OpenFilm> film, int& fileId, bool loop) = 0;
+    /// The same for one that is only watched.
+    virtual int StartPlayFileLocally(std::unique_ptr<OpenFilm> film, int& fileId, bool loop, bool withSound,
+                                     bool paused) = 0;
     virtual int StopPlayFile(int fileId) = 0;
     virtual int RegisterObserver(int fileId, ViEFileObserver& observer) = 0;
     /// Steps a paused file on by so many frames.

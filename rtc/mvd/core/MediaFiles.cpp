@@ -1,5 +1,6 @@
 #include "rtc/mvd/core/MediaFiles.h"
 
+#include "rtc/media/files/OpenFilm.h"
 #include "rtc/mvd/stream/MvdStream.h"
 
 #include <filesystem>
@@ -35,7 +36,8 @@ bool failedToOpen(int result, const std::string& path, const char* operation = _
 
 } // namespace
 
-int MediaFiles::FilePlayAsCamera(const std::string& path, uint32_t voiceStream, bool loop) {
+int MediaFiles::FilePlayAsCamera(const std::string& path, std::unique_ptr<qivmme::OpenFilm> film, uint32_t voiceStream,
+                                 bool loop) {
     if (isMissing(path))
         return ZOS_FAILED;
     // A second copy under the same name could be neither attached nor told from the first.
@@ -45,7 +47,7 @@ int MediaFiles::FilePlayAsCamera(const std::string& path, uint32_t voiceStream, 
 
     _voice.AudioSyncEnable(true);
     int fileId = NoFile;
-    if (failedToOpen(_vie.file.StartPlayFile(path, fileId, loop, formatOf(path)), path))
+    if (failedToOpen(_vie.file.StartPlayFile(std::move(film), fileId, loop), path))
         return ZOS_FAILED;
     if (_vie.file.RegisterObserver(fileId, *this) != 0)
         refuse("RegisterObserver failed.");
@@ -75,8 +77,10 @@ int MediaFiles::FilePlayStop(std::string_view path) {
 int MediaFiles::FilePlayLocallyStart(const std::string& path, bool loop, bool withSound, bool paused, int& fileId) {
     if (withSound)
         _voice.AudioSyncEnable(true);
-    if (isMissing(path) ||
-        failedToOpen(_vie.file.StartPlayFileLocally(path, fileId, loop, withSound, paused, formatOf(path)), path))
+    if (isMissing(path))
+        return ZOS_FAILED;
+    auto film = qivmme::OpenFilm::open(path);
+    if (failedToOpen(_vie.file.StartPlayFileLocally(std::move(film), fileId, loop, withSound, paused), path))
         return ZOS_FAILED;
     _vie.file.RegisterObserver(fileId, *this);
     render(fileId, path);

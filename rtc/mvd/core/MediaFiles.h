@@ -23,7 +23,9 @@ public:
                const CodecCatalog& codecs, VoiceLink& voice)
         : _vie(vie), _task(std::move(task)), _streams(streams), _captures(captures), _codecs(codecs), _voice(voice) {}
 
-    int FilePlayAsCamera(const std::string& path, uint32_t voiceStream, bool loop);
+    /// `film` is the opened file.
+    int FilePlayAsCamera(const std::string& path, std::unique_ptr<qivmme::OpenFilm> film, uint32_t voiceStream,
+                         bool loop);
     int FilePlayStop(std::string_view path);
 
     int FilePlayLocallyStart(const std::string& path, bool loop, bool withSound, bool paused, int& fileId);

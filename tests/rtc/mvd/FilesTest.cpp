@@ -6,6 +6,7 @@
 #include "rtc/mvc/Mvc.h"
 #include "rtc/mvd/Module.h"
 #include "tests/rtc/mvd/VideoRig.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/Program.h"
 #include "tests/support/sound/Sound.h"
 
@@ -126,6 +127,22 @@ TEST_F(Files, AFilmIsTheCameraUntilItEnds) {
     }
     ASSERT_OK(Mvd_CaptureAttach(sender, "Ann"));
     EXPECT_TRUE(sees("Ann"));
+}
+
+TEST_F(Files, AFilmIsOpenedWithoutTheLockForWhichReceivedPacketsWait) {
+    const std::string film = makeFilm("a.mp4", "-c:v libx264");
+    const auto isOpen = [&film] {
+        std::error_code error;
+        return std::ranges::any_of(fs::directory_iterator("/proc/self/fd"), [&](const fs::directory_entry& each) {
+            return fs::read_symlink(each, error) == film;
+        });
+    };
+    std::jthread caller;
+    const auto lookWhileLocked = [&](MvdwEngine&) {
+        caller = std::jthread([&film] { EXPECT_OK(Mvd_FilePlayAsCamera(film, 0, true)); });
+        return Zos_Result(support::eventually(isOpen));
+    };
+    EXPECT_OK(enter().run(lookWhileLocked).result());
 }
 
 TEST_F(Files, AFilmsSoundGoesIntoTheSentAudioAndFromThePlayoutIntoARecording) {

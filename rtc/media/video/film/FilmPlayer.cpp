@@ -22,20 +22,12 @@ void FilmPlayer::Pace::moveTo(double position) {
     atMs = rtc::monotonicMs();
 }
 
-std::unique_ptr<FilmPlayer> FilmPlayer::open(int fileId, const std::string& path, Options options) {
-    const FilmPlugin* const plugin = FilmPlugin::get();
-    std::unique_ptr<FilmPlayer> player(new FilmPlayer(fileId, options.loop));
-    player->_pictureTrack = plugin ? plugin->openPictures(path) : nullptr;
-    if (!player->_pictureTrack || !(player->_nextPicture = player->_pictureTrack->next()))
-        return nullptr;
-    player->_soundTrack = plugin->openSound(path, SampleRate);
-    if (player->_soundTrack)
-        player->_nextSound = player->_soundTrack->next();
-
-    player->_pace.playing = !options.paused;
-    player->_pace.moveTo(0);
-    player->_thread = std::thread(&FilmPlayer::run, player.get());
-    return player;
+FilmPlayer::FilmPlayer(int fileId, OpenFilm film, Options options)
+    : _fileId(fileId), _loop(options.loop), _pictureTrack(std::move(film.pictures)), _soundTrack(std::move(film.sound)),
+      _nextPicture(std::move(film.firstPicture)), _nextSound(std::move(film.firstSound)) {
+    _pace.playing = !options.paused;
+    _pace.moveTo(0);
+    _thread = std::thread(&FilmPlayer::run, this);
 }
 
 FilmPlayer::~FilmPlayer() {
@@ -174,7 +166,8 @@ void FilmPlayer::playSound(Lock& lock) {
     }
 
     lock.unlock();
-    _reachedMs = std::max(_reachedMs, _nextSound->timeMs + std::ssize(_nextSound->samples) * 1000 / SampleRate);
+    _reachedMs =
+        std::max(_reachedMs, _nextSound->timeMs + std::ssize(_nextSound->samples) * 1000 / OpenFilm::SampleRate);
     _nextSound = _soundTrack->next();
     lock.lock();
 }

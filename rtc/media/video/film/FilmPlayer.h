@@ -1,7 +1,7 @@
 #pragma once
 
 #include "rtc/media/api/VoEExternalMedia.h"
-#include "rtc/media/files/FilmPlugin.h"
+#include "rtc/media/files/OpenFilm.h"
 #include "rtc/media/video/picture/PictureSource.h"
 
 #include <thread>
@@ -12,8 +12,6 @@ namespace qivmme {
 /// voice engine's feeds. Any thread may control it.
 class FilmPlayer {
 public:
-    static constexpr int SampleRate = 16'000;
-
     enum Outlet { Playout, Microphone };
 
     struct Options {
@@ -21,8 +19,7 @@ public:
         bool paused = false;
     };
 
-    /// Null for a file without pictures that can be decoded.
-    static std::unique_ptr<FilmPlayer> open(int fileId, const std::string& path, Options options);
+    FilmPlayer(int fileId, OpenFilm film, Options options);
     /// Waits for the thread, and so for a listener or the observer that it is calling.
     ~FilmPlayer();
 
@@ -57,8 +54,6 @@ private:
     };
 
     using Lock = std::unique_lock<std::mutex>;
-
-    FilmPlayer(int fileId, bool loop) : _fileId(fileId), _loop(loop) {}
 
     void run();
     bool tellObserver(Lock& lock);

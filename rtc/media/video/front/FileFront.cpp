@@ -28,16 +28,14 @@ public:
             StopPlayFile(_films.begin()->first);
     }
 
-    // A file's format is told from its content.
-
-    int StartPlayFile(const std::string& path, int& fileId, bool loop, VideoFileFormat) override {
-        return _state.call([&] { return play(path, fileId, {.loop = loop}); });
+    int StartPlayFile(std::unique_ptr<OpenFilm> film, int& fileId, bool loop) override {
+        return _state.call([&] { return play(std::move(film), fileId, {.loop = loop}); });
     }
 
-    int StartPlayFileLocally(const std::string& path, int& fileId, bool loop, bool withSound, bool paused,
-                             VideoFileFormat) override {
+    int StartPlayFileLocally(std::unique_ptr<OpenFilm> film, int& fileId, bool loop, bool withSound,
+                             bool paused) override {
         return _state.call([&] {
-            const ViEError error = play(path, fileId, {loop, paused});
+            const ViEError error = play(std::move(film), fileId, {loop, paused});
             if (error == ViENoError && withSound)
                 openPlayout(_films.at(fileId), AllChannels, 1);
             return error;
@@ -60,7 +58,7 @@ public:
 
     int Proceed(int id, int frames) override {
         return onFilm(
-            id, [&](Film& film) { return unless(frames > 0 && film.player->proceed(frames), ViEInvalidArgument); });
+            id, [&](Film& film) { return unless(frames > 0 && film.player.proceed(frames), ViEInvalidArgument); });
     }
 
     int SetPlayStatus(int id, bool playing) override {
@@ -83,7 +81,7 @@ public:
     int StartPlayFileAsMicrophone(int id, int voiceChannel, bool mixWithMicrophone, float volume) override {
         return onFilm(id, [&](Film& film) {
             return openFeed(film, FilmPlayer::Microphone, volume, [&](VoEExternalMedia& sound) {
-                return sound.OpenMicrophoneFeed(voiceChannel, FilmPlayer::SampleRate, mixWithMicrophone);
+                return sound.OpenMicrophoneFeed(voiceChannel, OpenFilm::SampleRate, mixWithMicrophone);
             });
         });
     }
@@ -91,7 +89,7 @@ public:
     int StopPlayFileAsMicrophone(int id, int) override {
         return _state.call([&] {
             if (const auto film = _films.find(id); film != _films.end())
-                film->second.player->setFeed(FilmPlayer::Microphone, nullptr, 1);
+                film->second.player.setFeed(FilmPlayer::Microphone, nullptr, 1);
         });
     }
 
@@ -99,7 +97,7 @@ public:
         return onFilm(fileId, [&](Film& film) {
             const auto channel = _state.channel(channelId);
             if (channel)
-                channel->connectInput(fileId, film.player->pictures());
+                channel->connectInput(fileId, film.player.pictures());
             return unless(channel != nullptr, ViEInvalidChannel);
         });
     }
@@ -131,6 +129,7 @@ public:
     int StopRecordIncomingVideo(int id) override { return stopRecording({id, Incoming}); }
     int StopRecordCapturingVideo(int id) override { return stopRecording({id, Capturing}); }
 
+    /// The format is told from the file's content.
     int GetFileInfo(const std::string& path, VideoFileFormat, VideoFileInfo& info) override {
         const FilmPlugin* const plugin = FilmPlugin::get();
         const auto described = plugin ? plugin->describe(path) : std::nullopt;
@@ -178,10 +177,10 @@ private:
     static constexpr double MaxSpeed = 16;
 
     struct Film {
-        Film(int id, std::unique_ptr<FilmPlayer> started)
-            : player(std::move(started)), renderer(id, player->pictures()) {}
+        Film(int id, OpenFilm film, FilmPlayer::Options options)
+            : player(id, std::move(film), options), renderer(id, player.pictures()) {}
 
-        const std::unique_ptr<FilmPlayer> player;
+        FilmPlayer player;
         Renderer renderer;
     };
 
@@ -189,7 +188,9 @@ private:
     /// With the id of the channel, capture or played file.
     using RecordingKey = std::pair<int, Recorded>;
 
-    ViEError play(const std::string& path, int& fileId, FilmPlayer::Options options) {
+    ViEError play(std::unique_ptr<OpenFilm> opened, int& fileId, FilmPlayer::Options options) {
+        if (!opened)
+            return ViEInvalidFile;
         if (_films.size() > LastFileId - FirstFileId)
             return ViEInvalidFileId;
         // The ids take turns, so that a late report of one film isn't taken for the next one's.
@@ -197,12 +198,9 @@ private:
             _lastFileId = _lastFileId == LastFileId ? FirstFileId : _lastFileId + 1;
         while (_films.contains(_lastFileId));
 
-        auto player = FilmPlayer::open(_lastFileId, path, options);
-        if (!player)
-            return ViEInvalidFile;
         fileId = _lastFileId;
-        Film& film = _films.try_emplace(fileId, fileId, std::move(player)).first->second;
-        _state.playedFiles.emplace(fileId, EngineState::PlayedFile{film.player->pictures(), film.renderer});
+        Film& film = _films.try_emplace(fileId, fileId, std::move(*opened), options).first->second;
+        _state.playedFiles.emplace(fileId, EngineState::PlayedFile{film.player.pictures(), film.renderer});
         return ViENoError;
     }
 
@@ -217,7 +215,7 @@ private:
     int onFilm(int id, bool argumentsAreValid, const std::function<void(FilmPlayer&)>& body) {
         return onFilm(id, [&](Film& film) {
             if (argumentsAreValid)
-                body(*film.player);
+                body(film.player);
             return unless(argumentsAreValid, ViEInvalidArgument);
         });
     }
@@ -229,13 +227,13 @@ private:
             return ViENoVoiceEngine;
         if (!feed)
             return ViEInvalidArgument;
-        film.player->setFeed(outlet, std::move(feed), volume);
+        film.player.setFeed(outlet, std::move(feed), volume);
         return ViENoError;
     }
 
     ViEError openPlayout(Film& film, int voiceChannel, float volume) {
         return openFeed(film, FilmPlayer::Playout, volume, [&](VoEExternalMedia& sound) {
-            return sound.OpenPlayoutFeed(voiceChannel, FilmPlayer::SampleRate);
+            return sound.OpenPlayoutFeed(voiceChannel, OpenFilm::SampleRate);
         });
     }
 
