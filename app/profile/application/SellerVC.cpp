@@ -3,6 +3,7 @@
 #include "app/profile/application/CaseDiagramView.h"
 #include "app/profile/data/ChangeCharacterSignatureVC.h"
 #include "app/profile/data/ChangeNameVC.h"
+#include "app/profile/data/LoginUserChanges.h"
 #include "app/profile/data/ProfileRow.h"
 #include "app/profile/records/EducationVC.h"
 #include "app/profile/records/Record.h"
@@ -38,6 +39,7 @@ class SellerVC : public StaticTableViewController {
         _viewModle.validNextButtonSignal().subscribe(bag(),
                                                      [this](bool isComplete) { _submit->setEnabled(isComplete); });
         fillSlots();
+        followLogin();
         CityManager::sharedManager().fetchIfMissing();
         // The profile replaces all answers, so nothing can be typed until it has come.
         whileLoading(_viewModle.validEndloadingSignal())
@@ -47,6 +49,21 @@ class SellerVC : public StaticTableViewController {
     }
 
     void viewWillAppear() override { reloadData(); }
+
+    void followLogin() {
+        const ModelCenter& center = ModelCenter::sharedCenter();
+        merge(changesOfLoginUser(&User::userType, &User::sellerSuspend),
+              center.followLoginUser(&User::educations).toUnit(), center.followLoginUser(&User::jobs).toUnit())
+            .subscribe(bag(), [this] { reloadData(); });
+        // After an expired login the same user goes on with what they have written. It is not for anybody else, and
+        // neither are the editors above.
+        const auto users =
+            center.followLoginUser(&User::userId).filter([](const QString& id) { return !id.isEmpty(); });
+        users.distinct().skip(1).subscribe(bag(), [this] {
+            if (NavigationController* navigation = navigationController())
+                navigation->popToRootViewController(false);
+        });
+    }
 
     void fillSlots() {
         ModelCenter& center = ModelCenter::sharedCenter();
@@ -130,24 +147,28 @@ class SellerVC : public StaticTableViewController {
     }
 
     void replacePhoto(UploadType kind) {
+        if (!requireLogin(*this))
+            return;
         PhotoPicker::ask(*this).map(&PhotoPicker::shrunk).subscribe(bag(), [this, kind](const QImage& image) {
             upload(image, kind);
         });
     }
 
     void upload(const QImage& image, UploadType kind) {
-        const auto uploaded = [this, kind, image] {
+        // The application may be sent meanwhile, and the photo belongs to it. So the upload outlives the screen.
+        const auto uploaded = [this, kept = shared_from_this(), kind, image] {
             _viewModle.photo(kind) = SellerVM::Photo{.image = image};
             if (kind == UploadType::Avatar)
                 _headView->hideHint();
             reloadData();
         };
-        Affix::uploadImage(image, kind).subscribe(bag(), uploaded, Alert::reporter("上传头像失败"));
+        Affix::uploadImage(image, kind).start(uploaded, Alert::reporter("上传头像失败"));
     }
 
     void send() {
-        submit(
-            _viewModle.becomeSellerSignal().onError(Alert::reporter("提示")), [this] { popSelf(); }, Cover::Page);
+        if (requireLogin(*this))
+            submit(
+                _viewModle.becomeSellerSignal().onError(Alert::reporter("提示")), [this] { popSelf(); }, Cover::Page);
     }
 
     Outlet<SellerHeadView> _headView{this, "headView"};

@@ -1,7 +1,6 @@
 #include "app/profile/centre/MineHeaderView.h"
 
-#include "app/base/Combine.h"
-#include "app/data/ModelCenter.h"
+#include "app/profile/data/LoginUserChanges.h"
 #include "app/profile/tags/TagCloud.h"
 #include "app/shell/rows/ItemCell.h"
 #include "app/shell/text/DateUtil.h"
@@ -24,11 +23,6 @@ QString applicationTip(const User& user) {
     return day.isEmpty() ? "您的申请正在审核中" : QString("您的申请正在审核中(提交时间%1)").arg(day);
 }
 
-template <class... Fields>
-Signal<Unit> anyChangeOf(Fields... fields) {
-    return merge(ModelCenter::sharedCenter().followLoginUser(fields).toUnit()...);
-}
-
 } // namespace
 
 MineHeaderView::MineHeaderView() {
@@ -41,8 +35,8 @@ MineHeaderView::MineHeaderView() {
 
 void MineHeaderView::awakeFromNib() {
     _tagView->setAttribute(Qt::WA_TransparentForMouseEvents);
-    anyChangeOf(&User::nickName, &User::aboutMe, &User::idInfo, &User::userType, &User::sellerSuspend,
-                &User::sellerApplyTime, &User::receivedCommentQty, &User::topicQty, &User::incomeQty)
+    changesOfLoginUser(&User::nickName, &User::aboutMe, &User::idInfo, &User::userType, &User::sellerSuspend,
+                       &User::sellerApplyTime, &User::receivedCommentQty, &User::topicQty, &User::incomeQty)
         .subscribe(this, [this] { showUser(); });
     ModelCenter::sharedCenter().followLoginUser(&User::avatar).distinct().subscribe(this, [this](const QString& url) {
         _avatarBtn->setBackgroundImageWithUrl(url, "Icon_Mine");

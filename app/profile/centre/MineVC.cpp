@@ -1,5 +1,5 @@
-#include "app/base/Combine.h"
 #include "app/profile/centre/MineHeaderView.h"
+#include "app/profile/data/LoginUserChanges.h"
 #include "app/profile/tags/TagCloud.h"
 #include "app/shell/bases/StaticTableViewController.h"
 #include "app/shell/platform/WebViewController.h"
@@ -61,9 +61,7 @@ private:
             _headerView->setTags({});
             getTagData();
         });
-        merge(_unReadCount.signal().distinct().toUnit(), _center.followLoginUser().toUnit(),
-              _center.followLoginUser(&User::userType).distinct().toUnit(),
-              _center.followLoginUser(&User::sellerSuspend).distinct().toUnit())
+        merge(_unReadCount.signal().distinct().toUnit(), changesOfLoginUser(&User::userType, &User::sellerSuspend))
             .subscribe(bag(), [this] { showMenu(); });
     }
 

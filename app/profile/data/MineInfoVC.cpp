@@ -3,6 +3,7 @@
 #include "app/data/Tag.h"
 #include "app/profile/data/ChangeCharacterSignatureVC.h"
 #include "app/profile/data/ChangeNameVC.h"
+#include "app/profile/data/LoginUserChanges.h"
 #include "app/profile/data/ProfileChange.h"
 #include "app/profile/data/ProfileRow.h"
 #include "app/profile/records/Record.h"
@@ -26,25 +27,30 @@ class MineInfoVC : public StaticTableViewController {
 
     void viewDidLoad() override {
         StaticTableViewController::viewDidLoad();
+        setTitle("我的资料");
+        // An editor's answer may come after the user has gone back.
+        changesOfLoginUser(&User::avatar, &User::nickName, &User::sex, &User::city, &User::aboutMe)
+            .subscribe(bag(), [this] { showRows(); });
+        fillWhileShown(*this, ModelCenter::sharedCenter().refreshTags, [this] { loadTags(); });
         // The login may expire under this screen, and somebody else sign in over it.
         ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1).subscribe(bag(), [this] {
-            _tagList.clear();
-            load();
+            setTagList({});
+            loadTags();
         });
     }
 
     void viewWillAppear() override {
-        setTitle("我的资料");
-        load();
+        loadTags();
         CityManager::sharedManager().fetchIfMissing();
     }
 
-    void load() {
+    void loadTags() {
+        _tagLoad = tagsOfLoginUser().listen([this](const Refs<Tag>& tags) { setTagList(tags); });
+    }
+
+    void setTagList(const Refs<Tag>& tags) {
+        _tagList = tags;
         showRows();
-        _tagLoad = tagsOfLoginUser().listen([this](const Refs<Tag>& tags) {
-            _tagList = tags;
-            showRows();
-        });
     }
 
     void showRows() {
@@ -87,10 +93,9 @@ class MineInfoVC : public StaticTableViewController {
         PhotoPicker::ask(*this).subscribe(bag(), [this](const QImage& photo) {
             const auto upload = Affix::uploadImage(PhotoPicker::shrunk(photo), UploadType::Avatar);
             submit(upload.onError(Alert::reporter("上传头像失败")),
-                   [this, owner = ModelCenter::sharedCenter().loginUser()](const Ref<Affix>& avatar) {
+                   [owner = ModelCenter::sharedCenter().loginUser()](const Ref<Affix>& avatar) {
                        if (owner)
                            owner->avatar = avatar->url();
-                       showRows();
                    });
         });
     }
@@ -101,14 +106,14 @@ class MineInfoVC : public StaticTableViewController {
 
     void changeSex() {
         ActionSheet::choose({"男", "女"}).subscribe(bag(), [this](int index) {
-            save({.sexType = index == 0 ? 1 : 0});
+            submit(ProfileChange{.sexType = index == 0 ? 1 : 0}.save());
         });
     }
 
     void changeCity() {
         AddressPickerView::ask(_address.province, _address.city).subscribe(bag(), [this](const Address& address) {
             _address = address;
-            save({.cityId = address.cityId});
+            submit(ProfileChange{.cityId = address.cityId}.save());
         });
     }
 
@@ -118,10 +123,6 @@ class MineInfoVC : public StaticTableViewController {
     }
 
     void changeTags() { push(loadScreen("EditLabelVC")); }
-
-    void save(const ProfileChange& change) {
-        submit(change.save(), [this] { showRows(); });
-    }
 
     Refs<Tag> _tagList;
     /// The last pick, from which the next one starts.

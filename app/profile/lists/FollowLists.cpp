@@ -29,9 +29,9 @@ public:
                        .isPersonal = true}) {
         onRowTap([this](const Ref<User>& user) { open(*this, route::UserPage{user->personId()}); });
         fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [this](const Ref<User>& user) {
+            // The list is kept for the answer: the service is to hear of it also when the user leaves at once.
             User::followUserWithId(user->personId(), false)
-                .subscribe(
-                    bag(), [this] { reload(); }, Alert::reporter("取消关注失败"));
+                .start([this, kept = shared_from_this()] { reload(); }, Alert::reporter("取消关注失败"));
         });
         reloadOnReturn();
     }

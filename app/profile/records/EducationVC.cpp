@@ -17,7 +17,7 @@ const QString& idOf(const Job& job) {
     return job.jobId();
 }
 
-enum class Change { Save, Delete };
+enum class Change { Add, Replace, Remove };
 
 /// Changes the logged-in user's list. Records are known by their id, since a profile that has been fetched meanwhile
 /// brought new objects.
@@ -28,12 +28,12 @@ void changeOwn(Property<Refs<Entry>> User::*list, Change change, const Ref<Entry
         return;
     ((*user).*list).update([&](Refs<Entry>& entries) {
         const auto place = std::ranges::find(entries, idOf(*entry), [](const Ref<Entry>& each) { return idOf(*each); });
-        if (change == Change::Delete && place != entries.end())
-            entries.erase(place);
-        else if (change == Change::Save && place != entries.end())
-            *place = entry;
-        else if (change == Change::Save)
+        if (place == entries.end() && change == Change::Add)
             entries.push_back(entry);
+        else if (place != entries.end() && change == Change::Remove)
+            entries.erase(place);
+        else if (place != entries.end())
+            *place = entry;
     });
 }
 
@@ -53,7 +53,7 @@ private:
     Signal<Unit> save(const Values& values) override {
         if (_education)
             return _education->editEducationWithCollege(values.place, values.subject, values.degree, values.period)
-                .onValue(std::bind_front(&changeOwn<Education>, &User::educations, Change::Save))
+                .onValue(std::bind_front(&changeOwn<Education>, &User::educations, Change::Replace))
                 .toUnit();
         return Education::addEducationWithCollege(values.place, values.subject, values.degree, values.period)
             .onValue(
@@ -82,7 +82,7 @@ private:
     Signal<Unit> save(const Values& values) override {
         if (_job)
             return _job->editJobWithCompany(values.place, values.subject, values.period)
-                .onValue(std::bind_front(&changeOwn<Job>, &User::jobs, Change::Save))
+                .onValue(std::bind_front(&changeOwn<Job>, &User::jobs, Change::Replace))
                 .toUnit();
         return Job::addJobWithCompany(values.place, values.subject, values.period)
             .onValue([](const Ref<Job>& added) { ModelCenter::sharedCenter().addJobSignal.execute(added); })
@@ -104,8 +104,8 @@ MIROVO_REGISTER(WorkExperienceVC);
 template <class Entry>
 void keepUpToDate(ViewController& screen, Property<Refs<Entry>> User::*list, CommandSlot<Ref<Entry>>& added,
                   CommandSlot<Ref<Entry>>& deleted) {
-    fillWhileAlive(screen, added, std::bind_front(&changeOwn<Entry>, list, Change::Save));
-    fillWhileAlive(screen, deleted, std::bind_front(&changeOwn<Entry>, list, Change::Delete));
+    fillWhileAlive(screen, added, std::bind_front(&changeOwn<Entry>, list, Change::Add));
+    fillWhileAlive(screen, deleted, std::bind_front(&changeOwn<Entry>, list, Change::Remove));
 }
 
 template <class Form, class Entry>

@@ -5,6 +5,8 @@
 #include "app/shell/rows/NibCell.h"
 
 #include <QLoggingCategory>
+#include <QPointer>
+#include <QSet>
 
 namespace mirovo {
 
@@ -16,7 +18,8 @@ Q_LOGGING_CATEGORY(log, "mirovo.profile")
 class TagsEditorCell : public NibCell {
 protected:
     QString loadNibName() const override { return "TagsEditorCell"; }
-    virtual void tagTapped(const Ref<Tag>& tag) = 0;
+    /// What a tap asks of the service. The cell may be gone when the answer comes.
+    virtual Signal<Unit> change(const Ref<Tag>& tag) = 0;
 
     void awakeFromNib() override {
         _tagView->tagTapped().subscribe(this,
@@ -26,6 +29,23 @@ protected:
     Outlet<Label> _titleLabel{this, "titleLabel"};
     Outlet<TagView> _tagView{this, "tagView"};
     Refs<Tag> _shown;
+
+private:
+    /// The service does it also when the user leaves at once. A second tap meanwhile would only be refused.
+    void tagTapped(const Ref<Tag>& tag) {
+        const QString id = tag->tagId();
+        if (!requireLogin() || _changing.contains(id))
+            return;
+        _changing.insert(id);
+        const auto ended = [cell = QPointer(this), id] {
+            if (cell)
+                cell->_changing.remove(id);
+        };
+        change(tag).finally(ended).start([] { ModelCenter::sharedCenter().refreshTags.execute(); });
+    }
+
+    /// The ids of those that wait for an answer.
+    QSet<QString> _changing;
 };
 
 /// The user's own tags; a tap deletes one.
@@ -37,16 +57,17 @@ class MyTagsCell : public TagsEditorCell {
         _shown = showTags(*_tagView, tags, plainTag(), " X");
     }
 
-    void tagTapped(const Ref<Tag>& tag) override {
-        if (!requireLogin())
-            return;
-        const auto deleted = [this, tag] {
-            std::erase_if(_shown, [&tag](const Ref<Tag>& each) { return each->tagId() == tag->tagId(); });
-            setTags(_shown);
-            ModelCenter::sharedCenter().refreshTags.execute();
+    Signal<Unit> change(const Ref<Tag>& tag) override {
+        const auto forget = [cell = QPointer(this), id = tag->tagId()] {
+            if (!cell)
+                return;
+            std::erase_if(cell->_shown, [&id](const Ref<Tag>& each) { return each->tagId() == id; });
+            cell->setTags(cell->_shown);
         };
-        tag->deleteTag().subscribe(
-            this, deleted, [](const Error& error) { qCWarning(log, "err%s", qUtf8Printable(error.displayText())); });
+        return tag->deleteTag()
+            .onValue(forget)
+            .onError([](const Error& error) { qCWarning(log, "err%s", qUtf8Printable(error.displayText())); })
+            .toUnit();
     }
 };
 
@@ -56,12 +77,8 @@ class EditorTagCell : public TagsEditorCell {
         _shown = showTags(*_tagView, row.info<Refs<Tag>>());
     }
 
-    void tagTapped(const Ref<Tag>& tag) override {
-        if (!requireLogin())
-            return;
-        Tag::addTagWithName(tag->name())
-            .subscribe(
-                this, [] { ModelCenter::sharedCenter().refreshTags.execute(); }, Alert::reporter("创建标签失败"));
+    Signal<Unit> change(const Ref<Tag>& tag) override {
+        return Tag::addTagWithName(tag->name()).onError(Alert::reporter("创建标签失败")).toUnit();
     }
 };
 

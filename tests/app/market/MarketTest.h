@@ -66,9 +66,10 @@ protected:
         user.answer("确认支付");
     }
 
-    /// Runs `steps` while the service holds its answers to `path` back.
-    void whileHeld(const QString& path, const std::function<void()>& steps) {
-        service.misbehave(path, Fault::hold());
+    /// Runs `steps` while the service holds its answers to `path` back, which may be refusals.
+    void whileHeld(const QString& path, const std::function<void()>& steps, Fault answer = {}) {
+        answer.holds = true;
+        service.misbehave(path, answer);
         user.setWaitsForNetwork(false);
         steps();
         service.release();

@@ -1,3 +1,4 @@
+#include "app/base/HttpClient.h"
 #include "app/data/Job.h"
 #include "app/data/TradeSpecies.h"
 #include "app/profile/user/UserInfoHeadView.h"
@@ -105,6 +106,61 @@ TEST_F(Profile, TagsAreAddedAndDeleted) {
     EXPECT_FALSE(user.sees("旅行"));
 }
 
+TEST_F(Profile, AChangeComesToItsEndThoughTheUserHasLeftItsScreen) {
+    const auto refusalOf = [this](const QString& path, const std::function<void()>& change) {
+        const auto leaveAtOnce = [&] {
+            change();
+            user.waitUntil([&] { return !service.requests(path).empty(); }, path);
+            user.back();
+        };
+        whileHeld(path, leaveAtOnce, Fault::refuse("忙"));
+        const QString shown = alert();
+        user.answer("确认");
+        return shown;
+    };
+    openMine("avatarBtn");
+    user.tap("标签");
+    EXPECT_EQ(refusalOf("api/tag/create",
+                        [this] {
+                            user.tap("摄影");
+                            user.tap("摄影");
+                        }),
+              "创建标签失败/忙");
+    EXPECT_EQ(service.requests("api/tag/create").size(), 1u);
+    openMine("关注Tavren");
+    EXPECT_EQ(refusalOf("api/fans/delete_user", [this] { user.tap("取消关注"); }), "取消关注失败/忙");
+    openMine("tipView");
+    user.scrollToEnd();
+    EXPECT_EQ(refusalOf("api/attachment/upload", [this] { pickPhoto("photoButtons_0"); }), "上传头像失败/忙");
+}
+
+TEST_F(Profile, WhatAnEditorSavesShowsThoughTheUserHasGoneBackBeforeTheAnswer) {
+    openMine("avatarBtn");
+    user.tap("昵称");
+    user.type("textField", "小满");
+    whileHeld("api/user/perfect", [this] {
+        user.tap("保存");
+        user.back();
+        EXPECT_TRUE(user.sees(Guest.nickName));
+    });
+    EXPECT_TRUE(user.sees("小满"));
+
+    for (const int screensBack : {1, 2}) {
+        user.tap("标签");
+        user.tap("自定义标签");
+        user.type("textField", QString("猫%1").arg(screensBack));
+        whileHeld("api/tag/create", [&] {
+            user.tap("完成");
+            for (int screen = 0; screen < screensBack; ++screen)
+                user.back();
+            user.waitUntil([] { return requestsInFlight() == 1; }, "the tags as they were");
+            service.clearRequests();
+        });
+        EXPECT_EQ(service.requests("api/tag/my").size(), 1u);
+        openMine("avatarBtn");
+    }
+}
+
 TEST_F(Profile, TagsFollowTheLoginAndAChangeWithoutOneAsksForIt) {
     for (const auto& [isInEditor, tag, change] :
          {std::tuple{false, "旅行", "性别"}, {true, "旅行 X", "摄影"}, {true, "旅行 X", "自定义标签"}}) {
@@ -151,6 +207,18 @@ TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     EXPECT_EQ(center.loginUser()->jobs().front()->company(), "远山");
 }
 
+TEST_F(Profile, ARecordThatIsSavedLateStaysOutOfTheNextUsersList) {
+    openMine("tipView");
+    user.tap("工作经历");
+    user.tap("拾光文化");
+    whileHeld("api/job/update", [this] {
+        user.tap("保存");
+        become(Host);
+    });
+    for (const Ref<Job>& job : center.loginUser()->jobs())
+        EXPECT_NE(job->company(), "拾光文化");
+}
+
 TEST_F(Profile, TheTwoColumnsOfIndustriesMarkTheFirstRowAndHandAChoiceToTheApplication) {
     const Refs<TradeSpecies> offered = support::valueOf(TradeSpecies::allTradeSpeciesList()).at(1)->speciesList();
     openMine("tipView");
@@ -183,11 +251,34 @@ TEST_F(Profile, AnUploadLandsOnThePhotoThatItWasPickedFor) {
     EXPECT_FALSE(user.find("提交").isEnabled());
 
     pickPhoto("photoButtons_0");
+    center.setLoginUser(nullptr);
     user.tap("提交");
+    EXPECT_EQ(user.screenName(), "LoginVC");
+    window.visibleViewController()->dismissViewController();
+    become(Guest);
+    user.tap("提交");
+    EXPECT_EQ(lastForm("api/user/updateseller")["name"], "苏满");
     user.tap("tipView");
     EXPECT_FALSE(user.sees("提交"));
     user.tap("姓名");
     EXPECT_EQ(user.screenName(), "SellerVC");
+}
+
+TEST_F(Profile, AFormOfTheUsersOwnDataIsNotForTheNextUser) {
+    const std::tuple<Account, QString, QString, Account> forms[] = {{Guest, "tipView", "身份认证", Host},
+                                                                    {Host, "我的收入", "提现", Guest}};
+    for (const auto& [owner, row, button, next] : forms) {
+        become(owner);
+        openMine(row);
+        user.tap(button);
+        const QString form = user.screenName();
+        center.setLoginUser(nullptr);
+        become(owner);
+        EXPECT_EQ(user.screenName(), form);
+        center.setLoginUser(nullptr);
+        become(next);
+        EXPECT_EQ(user.screenName(), "MineVC");
+    }
 }
 
 TEST_F(Profile, AHostsPageStandsWithoutItsTopicsAndTellsOnlyOfAFollowThatWasMade) {
