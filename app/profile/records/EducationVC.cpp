@@ -17,23 +17,23 @@ const QString& idOf(const Job& job) {
     return job.jobId();
 }
 
-enum class Change { Add, Replace, Remove };
+enum class Change { Save, Delete };
 
-/// Changes the logged-in user's list. Records are known by their id, since a profile that has been fetched meanwhile
-/// brought new objects.
+/// Changes the logged-in user's list, unless the record is that of the one before. Records are known by their id, since
+/// a profile that has been fetched meanwhile brought new objects.
 template <class Entry>
 void changeOwn(Property<Refs<Entry>> User::*list, Change change, const Ref<Entry>& entry) {
     const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
-    if (!user)
+    if (!user || (!entry->userId().isEmpty() && entry->userId() != user->userId()))
         return;
     ((*user).*list).update([&](Refs<Entry>& entries) {
         const auto place = std::ranges::find(entries, idOf(*entry), [](const Ref<Entry>& each) { return idOf(*each); });
-        if (place == entries.end() && change == Change::Add)
-            entries.push_back(entry);
-        else if (place != entries.end() && change == Change::Remove)
+        if (change == Change::Delete && place != entries.end())
             entries.erase(place);
-        else if (place != entries.end())
+        else if (change == Change::Save && place != entries.end())
             *place = entry;
+        else if (change == Change::Save)
+            entries.push_back(entry);
     });
 }
 
@@ -53,7 +53,7 @@ private:
     Signal<Unit> save(const Values& values) override {
         if (_education)
             return _education->editEducationWithCollege(values.place, values.subject, values.degree, values.period)
-                .onValue(std::bind_front(&changeOwn<Education>, &User::educations, Change::Replace))
+                .onValue(std::bind_front(&changeOwn<Education>, &User::educations, Change::Save))
                 .toUnit();
         return Education::addEducationWithCollege(values.place, values.subject, values.degree, values.period)
             .onValue(
@@ -82,7 +82,7 @@ private:
     Signal<Unit> save(const Values& values) override {
         if (_job)
             return _job->editJobWithCompany(values.place, values.subject, values.period)
-                .onValue(std::bind_front(&changeOwn<Job>, &User::jobs, Change::Replace))
+                .onValue(std::bind_front(&changeOwn<Job>, &User::jobs, Change::Save))
                 .toUnit();
         return Job::addJobWithCompany(values.place, values.subject, values.period)
             .onValue([](const Ref<Job>& added) { ModelCenter::sharedCenter().addJobSignal.execute(added); })
@@ -104,8 +104,14 @@ MIROVO_REGISTER(WorkExperienceVC);
 template <class Entry>
 void keepUpToDate(ViewController& screen, Property<Refs<Entry>> User::*list, CommandSlot<Ref<Entry>>& added,
                   CommandSlot<Ref<Entry>>& deleted) {
-    fillWhileAlive(screen, added, std::bind_front(&changeOwn<Entry>, list, Change::Add));
-    fillWhileAlive(screen, deleted, std::bind_front(&changeOwn<Entry>, list, Change::Remove));
+    fillWhileAlive(screen, added, std::bind_front(&changeOwn<Entry>, list, Change::Save));
+    fillWhileAlive(screen, deleted, std::bind_front(&changeOwn<Entry>, list, Change::Delete));
+}
+
+/// The form keeps the list, to which it reports: the user may leave both before the service has answered.
+void openForm(ViewController& list, const ScreenPtr& form) {
+    form->addDisposable(Disposable([kept = list.shared_from_this()] {}));
+    list.push(form);
 }
 
 template <class Form, class Entry>
@@ -114,7 +120,7 @@ std::vector<TableViewModel::Entry> rowsOf(StaticTableViewController& screen, con
     for (const Ref<Entry>& entry : entries) {
         const Row row = NINibCellObject::objectWithNib("TextTextArrowCellCell", Record(entry));
         rows.insert(rows.end(), {"", screen.actions().attachToObject(
-                                         row, [&screen, entry] { screen.push(loadFromNibFile<Form>(entry)); })});
+                                         row, [&screen, entry] { openForm(screen, loadFromNibFile<Form>(entry)); })});
     }
     return rows;
 }
@@ -130,8 +136,8 @@ void EducationVC::viewDidLoad() {
     keepUpToDate(*this, &User::educations, center.addEducationVCSignal, center.deleteEducationVCSignal);
     keepUpToDate(*this, &User::jobs, center.addJobSignal, center.deleteJobSignal);
     fillWhileShown(*this, center.addEducationSignal, [this] {
-        _type == ExperienceType::Work ? push(loadFromNibFile<WorkExperienceVC>())
-                                      : push(loadFromNibFile<NewEducationVC>());
+        _type == ExperienceType::Work ? openForm(*this, loadFromNibFile<WorkExperienceVC>())
+                                      : openForm(*this, loadFromNibFile<NewEducationVC>());
     });
     // A form's answer may come after the user has gone back.
     center.followLoginUser(&User::educations).skip(1).subscribe(bag(), [this] { showRecords(); });

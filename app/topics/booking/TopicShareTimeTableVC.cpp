@@ -1,5 +1,6 @@
 #include "app/topics/booking/TopicShareTimeTableVC.h"
 
+#include "app/data/ModelCenter.h"
 #include "app/shell/pickers/Pickers.h"
 
 namespace mirovo {
@@ -37,7 +38,11 @@ void TopicShareTimeTableVC::save() {
         _schedule
             ? _schedule->editScheduleWithQty(places, start, _termsView->minutes(), _termsView->price())
             : Schedule::shareScheduleWithTopicId(_topicId, places, start, _termsView->minutes(), _termsView->price());
-    submit(saving.onError(Alert::reporter("保存失败")), [this] { popSelf(); });
+    submit(saving.onError(Alert::reporter("保存失败")), [this] {
+        // For the topic's page, if the user has gone back to it meanwhile.
+        ModelCenter::sharedCenter().refreshTopic.execute();
+        popSelf();
+    });
 }
 
 } // namespace mirovo

@@ -207,6 +207,30 @@ TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     EXPECT_EQ(center.loginUser()->jobs().front()->company(), "远山");
 }
 
+TEST_F(Profile, ARecordIsDeletedAndCreatedThoughTheUserHasLeftTheList) {
+    const auto leaveAtOnce = [this](const QString& path, const QString& button) {
+        whileHeld(path, [&] {
+            user.tap(button);
+            user.back();
+            user.back();
+        });
+        EXPECT_EQ(user.screenName(), "SellerVC");
+    };
+    openMine("tipView");
+    user.tap("工作经历");
+    user.tap("拾光文化");
+    leaveAtOnce("api/job/delete", "删除");
+    EXPECT_FALSE(user.sees("拾光文化"));
+    user.tap("工作经历");
+    user.tap("添加更多工作经历");
+    user.type("placeField", "远山");
+    user.type("subjectField", "编辑");
+    choose("startRow");
+    user.tap("至今");
+    leaveAtOnce("api/job/create", "保存");
+    EXPECT_TRUE(user.sees("远山"));
+}
+
 TEST_F(Profile, ARecordThatIsSavedLateStaysOutOfTheNextUsersList) {
     openMine("tipView");
     user.tap("工作经历");

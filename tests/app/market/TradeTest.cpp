@@ -1,3 +1,4 @@
+#include "app/base/HttpClient.h"
 #include "app/data/Order.h"
 #include "app/data/Room.h"
 #include "app/data/Schedule.h"
@@ -155,6 +156,15 @@ TEST_F(OwnTopic, IsEditedAndDeletedFromItsPage) {
     user.type("priceField", "12");
     user.tap("saveBtn");
     EXPECT_TRUE(user.sees("12元"));
+    user.tap("menuBtn");
+    user.answer("编辑时间");
+    whileHeld("api/times/update", [this] {
+        user.tap("saveBtn");
+        user.back();
+        user.waitUntil([] { return requestsInFlight() == 1; }, "the page as it was");
+        service.clearRequests();
+    });
+    EXPECT_FALSE(service.requests().empty()) << "the page loads anew once the change is made";
     user.tap("menuBtn");
     user.answer("删除时间");
     EXPECT_FALSE(user.sees("12元"));
