@@ -3,6 +3,8 @@
 #include "rtc/media/api/VideoObservers.h"
 #include "rtc/media/api/VoiceTypes.h"
 
+#include <memory>
+
 namespace qivmme {
 
 enum class VideoFileFormat { Avi = 3, Mp4 = 10 };
