@@ -37,6 +37,8 @@ public:
     const Ref<User>& loginUser() const { return _loginUser(); }
     /// Also hands the user's present id and token to the HTTP client.
     void setLoginUser(Ref<User> user);
+    /// Whether someone has signed in since `user`, or nobody, was the logged-in one. The end of that login is then over.
+    bool hasNewLoginSince(const Ref<User>& user) const { return loginUser() && loginUser() != user; }
     /// The logged-in user now, and every new one.
     Signal<Ref<User>> followLoginUser() const { return _loginUser.signal(); }
     /// `followLoginUser(&User::avatar)`: the value now, then for a new user, a merge, and (empty) for no user.

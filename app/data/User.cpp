@@ -140,10 +140,12 @@ Signal<Ref<User>> User::loginWithTheThirdWithType(SocialType type, const QString
 }
 
 Signal<bool> User::logout() const {
-    return Signal<bool>([request = api::XKApiUserLogout()](const Sink<bool>& sink) {
-        const auto finish = [sink] {
+    const Ref<User>& leaving = ModelCenter::sharedCenter().loginUser();
+    return Signal<bool>([leaving, request = api::XKApiUserLogout()](const Sink<bool>& sink) {
+        const auto finish = [sink, leaving] {
             sink.complete();
-            StackAccount::logout();
+            if (!ModelCenter::sharedCenter().hasNewLoginSince(leaving))
+                StackAccount::logout();
         };
         const auto accept = [sink, finish] {
             sink.send(true);

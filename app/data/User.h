@@ -91,7 +91,8 @@ public:
                                                   const QString& openId = {});
     static Signal<Ref<User>> loginWithTheThirdWithType(SocialType type, const QString& openId, const QString& pushId);
     /// When the service has accepted it or knows the login no more, the real-time stack is logged out, after the
-    /// subscriber has seen the completion. The caller clears `StoredLogin` and `loginUser`, in `onSuccessOrEmpty`.
+    /// subscriber has seen the completion. The caller clears `StoredLogin` and `loginUser`, in `onSuccessOrEmpty`. The
+    /// answer may come so late that the user has signed in anew; that login stays.
     Signal<bool> logout() const;
     static bool isAuth();
     static bool isShownWelcome();

@@ -23,6 +23,8 @@ namespace mirovo {
 namespace {
 
 constexpr auto KeepAlivePeriod = 600s;
+/// A bad network may keep the profile of a stored login back for a minute. The tabs can do without it.
+constexpr auto LongestLaunch = 5s;
 
 bool isComplete(const User& user) {
     return !user.nickName().isEmpty() && !user.city().isEmpty() && !user.avatar().isEmpty() && user.sex().isSet();
@@ -95,15 +97,23 @@ void AppDelegate::showMainView() {
     const Ref<User> stored = StoredLogin::load();
     if (!stored)
         return showIndexView();
-    ModelCenter::sharedCenter().setLoginUser(stored);
-    _restore =
-        stored->userInfo().listen([this](const Ref<User>& user) { finishRestore(*user); }, [this] { showIndexView(); });
+    ModelCenter& center = ModelCenter::sharedCenter();
+    center.setLoginUser(stored);
+    _restore = stored->userInfo()
+                   .takeUntil(center.followLoginUser().skip(1))
+                   .listen([this](const Ref<User>& user) { finishRestore(*user); }, [this] { endLaunch(); });
+    MainQueue::after(_bag, LongestLaunch, [this] { endLaunch(); });
 }
 
 void AppDelegate::finishRestore(const User& user) {
-    showIndexView();
+    endLaunch();
     if (!isComplete(user))
         ModelCenter::sharedCenter().perfectinformationCommand.send();
+}
+
+void AppDelegate::endLaunch() {
+    if (!MainVC::installed())
+        showIndexView();
 }
 
 void AppDelegate::showIndexView() {
@@ -153,17 +163,22 @@ void AppDelegate::askToLogInAgain() {
         return;
     // A restore that ends this way has nothing more to say, and would leave the user on the launch screen.
     if (!_restore.isDisposed())
-        showIndexView();
-    Alert::ask({"温馨提示", "登录状态已失效，请重新登录", "取消", {"登录"}}).subscribe(_bag, [this](int button) {
+        endLaunch();
+    ModelCenter& center = ModelCenter::sharedCenter();
+    const auto answered = [this, &center, expired = center.loginUser()](int button) {
         _isProgress = false;
+        // A sign-in may have been under way.
+        if (center.hasNewLoginSince(expired))
+            return;
         StoredLogin::clear();
-        ModelCenter::sharedCenter().setLoginUser(nullptr);
+        center.setLoginUser(nullptr);
         if (button != 1)
-            return ModelCenter::sharedCenter().loginSignal.send(false);
+            return center.loginSignal.send(false);
         // The user may close the sign-in, and is a visitor then.
         _unread.clear();
         presentLogin(inNavigation("LoginVC"));
-    });
+    };
+    Alert::ask({"温馨提示", "登录状态已失效，请重新登录", "取消", {"登录"}}).subscribe(_bag, answered);
 }
 
 // A second one would still stand there when the user has signed in through the first.

@@ -30,6 +30,8 @@ private:
     void showWelcomeView();
     void showMainView();
     void finishRestore(const User& user);
+    /// Shows the tabs, unless they are there already.
+    void endLaunch();
     void showIndexView();
 
     void observeLoginSignal();

@@ -26,8 +26,10 @@ TapBlock checkIdentityFor(CaptchaType purpose) {
     };
 }
 
-void forgetLogin() {
+void forgetLogin(const Ref<User>& user) {
     ModelCenter& center = ModelCenter::sharedCenter();
+    if (center.hasNewLoginSince(user))
+        return;
     StoredLogin::clear();
     center.setLoginUser(nullptr);
     center.loginSignal.send(false);
@@ -157,7 +159,7 @@ void SettingsVC::logout() {
     Alert::confirm("是否登出当前账号？", {}, "取消", "是的").subscribe(bag(), [this] {
         // The login may have expired under this screen. The request outlives it.
         if (const Ref<User> user = ModelCenter::sharedCenter().loginUser())
-            user->logout().onSuccessOrEmpty(&forgetLogin).start({}, [](const Error& error) {
+            user->logout().onSuccessOrEmpty([user] { forgetLogin(user); }).start({}, [](const Error& error) {
                 Alert::show("退出失败", error, "确认");
             });
         popSelf();

@@ -36,6 +36,11 @@ TEST_F(Events, AnExpiredLoginAsksOnceAndIsForgottenWhateverTheAnswer) {
     center.tokenInvalidSignal.send();
     user.answer("登录");
     EXPECT_EQ(window.presentedViewController(), login) << "a late answer laid a second login over the first";
+
+    center.tokenInvalidSignal.send();
+    const Ref<User> host = service.actAs(Host);
+    user.answer("取消");
+    EXPECT_EQ(center.loginUser(), host) << "the alert was not about this login";
 }
 
 TEST_F(Events, BadgesAndDotsFollowTheLogin) {

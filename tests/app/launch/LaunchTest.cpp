@@ -89,6 +89,22 @@ TEST_F(Launch, KeepsTheLoginWithoutAProfileAndLogsTheStackInWhenOneComes) {
     }
 }
 
+TEST_F(Launch, TheTabsDoNotWaitLongForTheProfile) {
+    storeLogin(Newcomer);
+    service.misbehave(ProfilePath, Fault::hold());
+    user.setWaitsForNetwork(false);
+    ASSERT_TRUE(app.didFinishLaunching());
+    EXPECT_EQ(user.screenName(), "LaunchVC");
+    user.wait(5s);
+    EXPECT_EQ(user.screenName(), "IndexVC");
+    const MainVC* const tabs = MainVC::installed();
+
+    service.release();
+    user.setWaitsForNetwork(true);
+    EXPECT_EQ(user.screenName(), "PerfectInformationVC");
+    EXPECT_EQ(MainVC::installed(), tabs) << "the user had begun to use them";
+}
+
 TEST_F(Launch, AnExpiredStoredLoginEndsOnTheTabs) {
     storeLogin(Guest);
     service.expireLogins();

@@ -120,6 +120,22 @@ TEST_F(SettingsScreen, LogsOutOnlyWhenTheServiceHasHeardIt) {
     EXPECT_THAT(platform.calls, ElementsAre("client.logout"));
 }
 
+TEST_F(SettingsScreen, ALogoutThatIsAnsweredLateLeavesTheNextLogin) {
+    open(Guest);
+    service.misbehave("api/user/logout", Fault::hold());
+    user.setWaitsForNetwork(false);
+    logOut();
+    user.waitUntil([this] { return !service.requests("api/user/logout").empty(); }, "the request");
+    const Ref<User> host = support::valueOf(User::loginWithUsername(Host.telephone, Host.password, {}));
+
+    service.release();
+    user.setWaitsForNetwork(true);
+    user.settle();
+    EXPECT_EQ(center.loginUser(), host);
+    EXPECT_TRUE(StoredLogin::exists());
+    EXPECT_THAT(platform.calls, ElementsAre("client.logout", "client.login 101"));
+}
+
 TEST_F(SettingsScreen, CanBeLeftAfterTheLoginExpiredUnderIt) {
     service.misbehave("api/connect/check", Fault::expiredLogin());
     open(Guest);
