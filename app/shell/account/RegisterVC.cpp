@@ -46,7 +46,8 @@ void RegisterVC::limitFields() {
 void RegisterVC::touchNext() {
     // At the call's end, by when the app has heard of the login.
     const auto completeProfile = [this] { push(loadFromNibFile<PerfectInformationVC>(_dic)); };
-    submit(_viewModel.registerUser().onError(Alert::reporter("注册失败")).onSuccess(completeProfile));
+    // Who went back meanwhile would stand before the sign-in, logged in, and never be asked for a profile.
+    submit(_viewModel.registerUser().onError(Alert::reporter("注册失败")).onSuccess(completeProfile), {}, Cover::Page);
 }
 
 MIROVO_REGISTER(RegisterVC);

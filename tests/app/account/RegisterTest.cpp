@@ -35,6 +35,17 @@ TEST_F(Register, LeadsThroughTheProfileBackToTheApp) {
     EXPECT_TRUE(acceptsLogin(FreePhone, "secret1"));
 }
 
+TEST_F(Register, IsNotLeftForTheSignInWhileTheServiceWorks) {
+    fillInRegistration();
+    service.misbehave("api/user/register", Fault::hold());
+    user.setWaitsForNetwork(false);
+    user.tap("nextBtn");
+    EXPECT_THROW(user.back(), DriverError);
+    service.release();
+    user.setWaitsForNetwork(true);
+    EXPECT_EQ(user.screenName(), "PerfectInformationVC");
+}
+
 TEST_F(Register, NeedsEveryFieldAndTheAgreement) {
     fillInRegistration();
     for (const auto& [field, tooShort, enough] : {std::tuple{"phoneField", "1391234567", FreePhone},
