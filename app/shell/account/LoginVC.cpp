@@ -56,6 +56,8 @@ private:
     }
 
     void wechatLoginAction() {
+        // Its failure would end the new overlay.
+        _authorisation.dispose();
         _weChatOverlay = whileLoading(MainQueue::interval(LongestWeChatOverlay).first()).listen();
         const auto authorised = [this](const QJsonObject& user) {
             _weChatOverlay.dispose();

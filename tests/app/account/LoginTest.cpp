@@ -118,6 +118,18 @@ TEST_F(Login, ASilentWeChatDoesNotLockTheScreen) {
     EXPECT_EQ(user.screenName(), Home);
 }
 
+TEST_F(Login, TheNextWeChatSignInHasItsOwnOverlay) {
+    std::optional<Sink<QJsonObject>> pending;
+    platform.weChat.answer = Signal<QJsonObject>([&pending](const Sink<QJsonObject>& sink) {
+        if (const auto replaced = std::exchange(pending, sink))
+            replaced->fail({.domain = "用户取消授权", .code = WeChatClass::Cancelled});
+    });
+    user.tap("wechatBtn");
+    user.wait(10s);
+    user.tap("wechatBtn");
+    EXPECT_TRUE(user.isLoading());
+}
+
 TEST_F(Login, AnUnknownWeChatAccountIsBoundByRegistering) {
     weChatGrants({{"openid", "wechat-new"}, {"nickname", "阿青"}, {"sex", 2}});
     user.tap("wechatBtn");
