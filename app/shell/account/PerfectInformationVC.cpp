@@ -1,5 +1,6 @@
 #include "app/shell/account/PerfectInformationVC.h"
 
+#include "app/base/Combine.h"
 #include "app/base/HttpClient.h"
 #include "app/data/Affix.h"
 #include "app/data/ModelCenter.h"
@@ -61,10 +62,15 @@ void PerfectInformationVC::prefill() {
     const auto adopt = [this](const QByteArray& bytes) {
         const QImage picture = imageWithData(bytes);
         _viewModel.cameraData = picture.isNull() ? QByteArray() : bytes;
-        if (!picture.isNull())
-            Affix::uploadImage(picture, UploadType::Avatar).start({}, Alert::reporter(UploadFailed));
+        return picture.isNull() ? Signal<Ref<Affix>>::empty() : Affix::uploadImage(picture, UploadType::Avatar);
     };
-    _socialAvatar = fetchBytes(QUrl(_userDic.value("headimgurl").toString())).listen(adopt, [adopt] { adopt({}); });
+    // The profile may be saved before the picture is there, so that doesn't end with the screen.
+    fetchBytes(QUrl(_userDic.value("headimgurl").toString()))
+        .catchError([] { return Signal<QByteArray>::just({}); })
+        .flatMap(adopt)
+        .takeUntil(merge(Signal<Unit>(_photoChosen), ModelCenter::sharedCenter().followLoginUser().skip(1).toUnit()))
+        .finally([kept = shared_from_this()] {})
+        .subscribe(&keyWindow(), {}, Alert::reporter(UploadFailed));
 }
 
 void PerfectInformationVC::touchPushHead() {
@@ -73,8 +79,7 @@ void PerfectInformationVC::touchPushHead() {
 }
 
 void PerfectInformationVC::uploadAvatar(const QImage& photo) {
-    // A social picture that is still on its way must not replace the user's own choice.
-    _socialAvatar.dispose();
+    _photoChosen.send();
     const QImage avatar = PhotoPicker::shrunk(photo);
     submit(Affix::uploadImage(avatar, UploadType::Avatar).onError(Alert::reporter(UploadFailed)),
            [this, avatar] { _viewModel.setAvatar(avatar); });

@@ -32,7 +32,8 @@ private:
     Outlet<Button> _completeBtn{this, "completeBtn"};
     PerfectInformationVM _viewModel;
     QJsonObject _userDic;
-    Disposable _socialAvatar;
+    /// A social account's picture that is still on its way must not replace it.
+    Subject<> _photoChosen;
 };
 
 } // namespace mirovo

@@ -158,6 +158,30 @@ TEST_F(Profile, StartsFromASocialAccount) {
     EXPECT_FALSE(center.loginUser()->avatar().isEmpty());
 }
 
+TEST_F(Profile, ASocialPictureThatComesLateGivesWayOnlyToAnOwnPhoto) {
+    const QString picture = service.actAs(Host)->avatar();
+    for (const bool takesPhoto : {false, true}) {
+        service.clearRequests();
+        service.misbehave(QUrl(picture).path().mid(1), Fault::hold());
+        user.setWaitsForNetwork(false);
+        present({{"nickname", "阿青"}, {"headimgurl", picture}});
+        if (takesPhoto) {
+            choosePhoto("从手机相册选择", {100, 100});
+            user.tap("确定");
+            user.waitUntil([this] { return showsThePhoto(); }, "the own photo");
+        }
+        chooseCity({"浙江"});
+        user.tap("completeBtn");
+        user.waitUntil([this] { return user.screenName() == Home; }, "the end of the screen");
+        EXPECT_EQ(service.requests(UploadPath).size(), takesPhoto ? 1u : 0u);
+
+        service.release();
+        user.setWaitsForNetwork(true);
+        user.settle();
+        EXPECT_EQ(service.requests(UploadPath).size(), 1u);
+    }
+}
+
 TEST_F(Profile, WaitsForAnAvatarWhenTheSocialOneCannotBeHad) {
     present({{"nickname", "阿青"}, {"headimgurl", service.baseUrl().toString() + "gone.png"}});
     chooseCity({});
