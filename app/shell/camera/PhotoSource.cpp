@@ -4,8 +4,10 @@
 #include "app/ui/pictures/Images.h"
 #include "app/ui/screens/Window.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileDialog>
+#include <QScreen>
 #include <QStandardPaths>
 
 namespace mirovo {
@@ -24,8 +26,12 @@ void deliver(const QString& path, const Sink<QImage>& sink) {
 
 Signal<QImage> PhotoSource::choose(Kind) {
     return Signal<QImage>([](const Sink<QImage>& sink) {
-        const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+        // A folder that isn't there would end up as the name of the file.
+        const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+        const QString folder = QFile::exists(pictures) ? pictures : QDir::homePath();
         const QPointer dialog = new QFileDialog(&keyWindow(), "选择照片", folder, "图片 (*.jpg *.jpeg *.png *.gif)");
+        // Over VNC the screen is no larger than the phone.
+        dialog->resize(dialog->size().boundedTo(dialog->screen()->availableSize()));
         dialog->setFileMode(QFileDialog::ExistingFile);
         QObject::connect(dialog, &QFileDialog::fileSelected, [sink](const QString& path) { deliver(path, sink); });
         QObject::connect(dialog, &QFileDialog::rejected, [sink] { sink.complete(); });

@@ -2,6 +2,10 @@
 
 #include "tests/app/tour/Tour.h"
 
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QPushButton>
+
 namespace mirovo {
 
 namespace {
@@ -172,6 +176,12 @@ TEST_F(AccountTour, LeadsThroughEveryScreen) {
     readTheInformationPages();
     changeThePasswords();
     signInAgain();
+}
+
+TEST_F(AccountTour, ThePhotoDialogIsChineseToo) {
+    const Disposable choosing = PhotoSource().choose(PhotoSource::Kind::Library).listen();
+    const auto* buttons = window.findChild<QFileDialog*>()->findChild<QDialogButtonBox*>();
+    EXPECT_EQ(buttons->button(QDialogButtonBox::Cancel)->text(), "取消");
 }
 
 } // namespace

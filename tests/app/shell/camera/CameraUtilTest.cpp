@@ -85,7 +85,9 @@ TEST_F(Camera, OnADesktopThePhotoIsAFile) {
         user.settle();
         auto* dialog = window.findChild<QFileDialog*>();
         ASSERT_NE(dialog, nullptr);
-        dialog->findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(folder / name));
+        auto* fileName = dialog->findChild<QLineEdit*>("fileNameEdit");
+        EXPECT_EQ(fileName->text(), "");
+        fileName->setText(QString::fromStdString(folder / name));
         static_cast<QDialog*>(dialog)->accept();
         user.settle();
     }
