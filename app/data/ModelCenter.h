@@ -37,7 +37,8 @@ public:
     const Ref<User>& loginUser() const { return _loginUser(); }
     /// Also hands the user's present id and token to the HTTP client.
     void setLoginUser(Ref<User> user);
-    /// Whether someone has signed in since `user`, or nobody, was the logged-in one. The end of that login is then over.
+    /// Whether someone has signed in since `user` (null for nobody) was the logged-in one. The new login must not be
+    /// ended for the sake of the old one.
     bool hasNewLoginSince(const Ref<User>& user) const { return loginUser() && loginUser() != user; }
     /// The logged-in user now, and every new one.
     Signal<Ref<User>> followLoginUser() const { return _loginUser.signal(); }
