@@ -229,6 +229,19 @@ TEST_F(RoomScreens, AHandGoesDownAfterFiveMinutesAndMutingSurvivesMinimising) {
     EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
 }
 
+TEST_F(RoomScreens, ADoubleTapGivesTheFloorBackAndDoesNotAskForItAgain) {
+    const auto host = openAsGuest();
+    host->sayTo(Guest.id, RespondSpeak, 1);
+    user.waitUntil([&] { return user.sees("结束发言"); }, "the floor");
+    user.tap("handleBtn");
+    user.waitUntil([&] { return user.sees("举手发言"); }, "the echo");
+    user.tap("handleBtn");
+    user.wait(1s);
+    user.tap("handleBtn");
+    EXPECT_TRUE(host->hears(RequestSpeak));
+    EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
+}
+
 TEST_F(RoomScreens, TheHostsScreenEndsTheMeetingWhenItsTimeIsUp) {
     valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
     SocketPeer guest(MeetingSlotId, Guest.id);

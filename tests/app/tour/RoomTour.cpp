@@ -213,6 +213,7 @@ TEST_F(GroupGuestTour, LeadsThroughAMeeting) {
     awaitText("结束发言");
     expectSeenBy(*host, Guest.id);
     see("speaking");
+    user.wait(1s);
     user.tap("handleBtn");
     EXPECT_TRUE(host->socket.hears(EndSpeak));
 

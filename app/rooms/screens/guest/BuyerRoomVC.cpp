@@ -5,6 +5,8 @@ namespace {
 
 /// A hand that gets no answer for this long goes down again; the host is not told.
 constexpr auto RequestLifetime = 300s;
+/// The second tap of a double tap would ask for the floor that the first has given back.
+constexpr auto RestAfterTap = 1s;
 
 /// A guest in a group, who raises a hand to be heard.
 class BuyerRoomVC : public BaseBuyerRoomVC {
@@ -37,6 +39,9 @@ private:
 
     // The state changes when the message comes back from the room socket.
     void doMemberSpeakState() {
+        if (!_rest.isDisposed())
+            return;
+        _rest = MainQueue::after(RestAfterTap, [] {});
         if (const Ref<RoomMember> myself = service().myself())
             (void)(myself->speakState() == SpeakState::Speaking ? buyerService().endSpeak()
                                                                 : buyerService().requestSpeak());
@@ -45,6 +50,8 @@ private:
     Outlet<Button> _handleBtn{this, "handleBtn"};
     Outlet<Label> _handleLabel{this, "handleLabel"};
     Disposable _expiry;
+    /// While it runs, the hand ignores taps.
+    Disposable _rest;
 };
 
 MIROVO_REGISTER(BuyerRoomVC);
