@@ -48,7 +48,8 @@ uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
 }
 
 bool BuyerRoomService::handleMessage(const RoomMessage& message) {
-    if (ending() != RoomAction::None)
+    const bool isOver = message.action() == RoomAction::Stop || message.action() == RoomAction::Timeout;
+    if (ending() != RoomAction::None && !isOver)
         return false;
     const bool passes = BaseRoomService::handleMessage(message);
     switch (message.action()) {
@@ -122,7 +123,9 @@ void BuyerRoomService::onCreateRoom() {
 }
 
 void BuyerRoomService::onEnd(RoomAction action) {
-    if (ending() != RoomAction::None)
+    // A guest who was left behind in an old conference may come back, until the meeting itself is over.
+    const bool wasLeftBehind = ending() == RoomAction::CreateRoom && action != RoomAction::CreateRoom;
+    if (ending() != RoomAction::None && !wasLeftBehind)
         return;
     stopTimer();
     confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
@@ -144,9 +147,9 @@ void BuyerRoomService::startTimeForOffline() {
 
 // The host's word of the end is lost when our socket is down.
 void BuyerRoomService::checkOrderState() {
-    if (!ModelCenter::sharedCenter().loginUser())
+    if (!ModelCenter::sharedCenter().loginUser() || !_orderCheck.isDisposed())
         return;
-    Order::getOrderStateWithId(_options.orderId).subscribe(visitBag(), [this](const QJsonValue& order) {
+    _orderCheck = duringVisit(Order::getOrderStateWithId(_options.orderId)).listen([this](const QJsonValue& order) {
         if (numberOf(order["status"]).toBool())
             onEnd(RoomAction::Stop);
     });

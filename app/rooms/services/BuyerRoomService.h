@@ -25,7 +25,8 @@ public:
     Echo endSpeak();
 
     /// What the host has ended this visit with: Stop, Timeout, or CreateRoom, after which our conference is not the
-    /// room's any more. From then on the devices are off and no message counts, whether a screen is open or not.
+    /// room's any more, and which one of the others may follow. From then on the devices are off and no other message
+    /// counts, whether a screen is open or not.
     Property<RoomAction> ending;
     /// The seconds for which the host's clock has not been heard, at each full minute of them.
     Subject<qint64> onOfflineSig;
@@ -49,6 +50,7 @@ private:
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.
     qint64 _elsewhereDuration = 0;
+    Disposable _orderCheck;
 };
 
 } // namespace mirovo

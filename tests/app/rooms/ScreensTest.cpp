@@ -125,6 +125,16 @@ TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndComesBackToANewConfere
     EXPECT_EQ(service(RoomService::Role::Buyer)->room()->live(), "7001");
 }
 
+TEST_F(RoomScreens, AMinimisedGuestInAnOldConferenceIsToldOfTheEndToo) {
+    const auto host = openAsGuest();
+    user.back();
+    recordNewConference();
+    host->say(CreateRoom);
+    EXPECT_TRUE(runUntil([] { return !Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera); }));
+    host->say(Stop);
+    expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
+}
+
 TEST_F(RoomScreens, AGuestWhoIsInTheNewConferenceAlreadyStays) {
     const auto host = openAsGuest();
     host->say(CreateRoom);
@@ -199,7 +209,11 @@ TEST_F(RoomScreens, ARoomThatWasLostAndEndedWhileMinimisedIsNotEnteredAgain) {
 
 TEST_F(RoomScreens, AGuestWhoseHostIsSilentAsksTheServiceEachMinute) {
     openAsGuest();
-    user.wait(61s);
+    api.misbehave("api/order/view", peers::Fault::hold());
+    user.setWaitsForNetwork(false);
+    user.wait(121s);
+    api.behave();
+    user.setWaitsForNetwork(true);
     EXPECT_FALSE(user.question());
     // Whoever stays without a login isn't asked for it each minute.
     ModelCenter::sharedCenter().setLoginUser(nullptr);
