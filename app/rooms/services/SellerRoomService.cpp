@@ -80,19 +80,14 @@ Signal<Unit> SellerRoomService::pause() {
         state = RoomState::Paused;
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     };
-    const auto steps = room()
-                           ->timeInfo()
-                           ->updateTimePauseTime({}, MainQueue::now(), {})
-                           .flatMap([this] { return notifyStartPause(); })
+    const Ref<Schedule> slot = room()->timeInfo();
+    // The API server may have recorded a pause whose answer or echo was lost. After 15 minutes of it nobody gets in.
+    const auto goOn = [slot] { slot->updateTimePauseTime({}, {}, MainQueue::now()).start(); };
+    const auto steps = slot->updateTimePauseTime({}, MainQueue::now(), {})
+                           .flatMap([this] { return sayToAll(RoomAction::Pause); })
+                           .onError(goOn)
                            .onValue(paused);
     return transition(steps.toUnit(), [this] { startTimerForService(); });
-}
-
-SellerRoomService::Echo SellerRoomService::notifyStartPause() {
-    // When this fails the meeting goes on, and the API server, which has just recorded a pause, must know.
-    return sayToAll(RoomAction::Pause).onError([slot = room()->timeInfo()] {
-        slot->updateTimePauseTime({}, {}, MainQueue::now()).start();
-    });
 }
 
 Signal<Unit> SellerRoomService::resume() {

@@ -41,7 +41,6 @@ private:
 
     Signal<QString> createConference(const Ref<Room>& room);
     void notifyCreateRoom();
-    Echo notifyStartPause();
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
     Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
     void serve();

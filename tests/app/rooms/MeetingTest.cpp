@@ -181,6 +181,13 @@ TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
     EXPECT_EQ(std::pair(guest->state(), guest->serviceDuration()), std::pair(RoomState::Serving, qint64(3)));
     EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
 
+    // The service has recorded the pause, but its answer is lost.
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime({}, MainQueue::now(), {}));
+    api.misbehave(ChangePath, peers::Fault::cut().once());
+    errorOf(host->pause());
+    ASSERT_TRUE(runUntil([&] { return api.requests(ChangePath).back().form.contains("start_time"); }));
+    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
+
     valueOf(host->pause());
     api.misbehave(ChangePath, peers::Fault::refuse("no"));
     errorOf(host->resume());
