@@ -62,9 +62,10 @@ bool SellerRoomService::handleMessage(const RoomMessage& message) {
     const Ref<RoomMember> sender = member(message.fromSocketName);
     if (message.action() == RoomAction::Duration && state() == RoomState::Serving && isTimerRunning())
         expectTick();
-    // The guest's connection may have been down when the pause began, and no tick follows that would set things right.
+    // The guest's connection may have been down when the pause began or ran out, and no tick follows that would set
+    // things right.
     if (message.type == "login" && state() == RoomState::Paused)
-        (void)sayTo(sender, RoomAction::Pause);
+        (void)sayTo(sender, _sendTimeout ? RoomAction::Timeout : RoomAction::Pause);
     return message.action() == RoomAction::RequestSpeak && sender ? !sender->mutedRequest : passes;
 }
 

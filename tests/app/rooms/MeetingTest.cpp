@@ -232,7 +232,7 @@ TEST_F(Meeting, AGuestStaysReachableThroughADropAndALateLogout) {
     EXPECT_TRUE(becomes(SpeakState::Speaking));
 }
 
-TEST_F(Meeting, AGuestWhoseSocketWasDownLearnsOfThePause) {
+TEST_F(Meeting, AGuestWhoseSocketWasDownLearnsOfThePauseAndOfItsEnd) {
     enterBoth(/*sendOnStartService=*/true);
     valueOf(host->start());
     serve(1s);
@@ -242,6 +242,18 @@ TEST_F(Meeting, AGuestWhoseSocketWasDownLearnsOfThePause) {
     clock.advance(1s);
     EXPECT_TRUE(runUntil([&] { return guest->state() == RoomState::Paused; }));
     EXPECT_TRUE(sends(Guest.id, 0));
+
+    SocketPeer listener(MeetingSlotId, "listener");
+    socket.misbehave({.refusesConnections = true});
+    socket.disconnect(Guest.id);
+    clock.advance(900s);
+    ASSERT_TRUE(listener.hears(Timeout));
+    socket.misbehave({});
+    EXPECT_TRUE(runUntil([&] {
+        if (guestSocket.socketStatus() == XKSocketManager::Status::Disconnected)
+            clock.advance(1s);
+        return guest->ending() == Timeout;
+    }));
 }
 
 TEST_F(Meeting, TheConferenceGetsTheRoomsTextsAsTheyAreAndStartsItsPush) {

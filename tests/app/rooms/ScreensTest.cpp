@@ -281,6 +281,12 @@ TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     socket.misbehave({});
     user.wait(1s);
     user.waitUntil([&] { return !user.sees("网络不稳定，请稍候"); }, "the next echo");
+
+    user.tap("countdownBtn");
+    awaitLoading();
+    socket.misbehave({.dropsEchoes = true});
+    user.wait(900s);
+    EXPECT_TRUE(user.question()) << "the host could go on after the guests were told of the end";
 }
 
 TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {

@@ -42,8 +42,8 @@ void BaseSellerRoomVC::followClock(qint64 served) {
 
 void BaseSellerRoomVC::followPause(qint64 paused) {
     _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused));
-    // The echo of the time-out says so first, unless the room was minimised or the socket down at that second.
-    if (paused > SellerRoomService::LongestPause)
+    // Not left to the echo of the time-out: the room may have been minimised then, or the socket down.
+    if (paused >= SellerRoomService::LongestPause)
         quitFromRoom(TimeoutText);
 }
 
