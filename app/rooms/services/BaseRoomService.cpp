@@ -105,7 +105,8 @@ Signal<QJsonArray> BaseRoomService::loginSocket() {
 
 Signal<Unit> BaseRoomService::exitRoom() {
     const auto leave = Signal<int>::defer([this] {
-        // Without a network the answer takes half a minute.
+        // Without a network the answer takes half a minute, in which nobody is to be seen or heard, nor time counted.
+        stopTimer();
         confService().closeDevice();
         return confService().leaveConference();
     });

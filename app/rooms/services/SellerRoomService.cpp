@@ -40,6 +40,20 @@ Signal<QString> SellerRoomService::createConference(const Ref<Room>& room) {
         });
 }
 
+Signal<Unit> SellerRoomService::exitRoom() {
+    // Nobody gets into a meeting again whose time is used up, so this is its end, as it would be on the host's screen.
+    if (isTimerRunning() && state() == RoomState::Serving && serviceDuration() >= bookedSeconds()) {
+        stop().start();
+        if (ModelCenter::sharedCenter().loginUser())
+            room()->closeLive(room()->timeInfo()->scheduleId()).start();
+    }
+    return BaseRoomService::exitRoom();
+}
+
+qint64 SellerRoomService::bookedSeconds() const {
+    return room()->timeInfo()->duration().toInt() * qint64(60);
+}
+
 void SellerRoomService::notifyCreateRoom() {
     sayToAll(RoomAction::CreateRoom)
         .start([] { logRoom("Notify create room success"); },
@@ -138,13 +152,12 @@ void SellerRoomService::onServiceTick() {
     // The screen follows the count, and stops the meeting when its time is up.
     if (!isTimerRunning())
         return;
-    Schedule& slot = *room()->timeInfo();
-    if (served + WarningSeconds >= slot.duration().toInt() * qint64(60) && !std::exchange(_sendEndSoon, true))
+    if (served + WarningSeconds >= bookedSeconds() && !std::exchange(_sendEndSoon, true))
         notify(RoomAction::StopSoon);
     notify(RoomAction::Duration, served);
     // Without a login it would be refused, and the host asked to sign in once more. The next report has the total.
     if (served % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser())
-        slot.updateTimePauseTime(served, {}, {}).start();
+        room()->timeInfo()->updateTimePauseTime(served, {}, {}).start();
 }
 
 void SellerRoomService::onPauseTick() {

@@ -16,6 +16,11 @@ public:
 
     /// Creates the conference when the room has none, or its own can't be found.
     Signal<Unit> enterRoom(const Ref<Room>& room) override;
+    /// It ends the meeting when the booked time is used up.
+    Signal<Unit> exitRoom() override;
+
+    /// Only in the room.
+    qint64 bookedSeconds() const;
 
     // The state is checked and the clock stopped at the call, so subscribe at once. Each sends when the new state is
     // reached; otherwise the clock goes on as before.

@@ -137,6 +137,17 @@ TEST_F(Meeting, AGuestComesBackWithoutTheFloor) {
     EXPECT_EQ(guestAtHost()->speakState(), SpeakState::None);
 }
 
+TEST_F(Meeting, TheClockStopsAsSoonAsTheHostLeaves) {
+    enterBoth();
+    valueOf(host->start());
+    serve(10s);
+    conference.isSilent = true;
+    const Recorder exit(host->exitRoom());
+    clock.advance(30s);
+    EXPECT_FALSE(exit.hasEnded());
+    EXPECT_EQ(host->serviceDuration(), 10);
+}
+
 TEST_F(Meeting, TheServedTimeAndAPauseSurviveLeaving) {
     enterBoth();
     valueOf(host->start());

@@ -271,6 +271,27 @@ TEST_F(RoomScreens, TheHostsScreenEndsTheMeetingWhenItsTimeIsUp) {
     EXPECT_EQ(api.requests("api/video/close").size(), 1U);
 }
 
+TEST_F(RoomScreens, AHostWhoLeavesAMinimisedMeetingAfterItsTimeEndsIt) {
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+    SocketPeer guest(MeetingSlotId, Guest.id);
+    open(roomAs(Host));
+    user.back();
+    user.wait(20s);
+    user.tap("退出");
+    EXPECT_TRUE(guest.hears(Stop));
+    expectGone(Host.id);
+    EXPECT_EQ(api.requests("api/video/close").size(), 1U);
+}
+
+TEST_F(RoomScreens, AHostWhoseLoginHasExpiredIsToldThatTheEndWasNotRecorded) {
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+    api.misbehave("api/video/close", peers::Fault::expiredLogin());
+    open(roomAs(Host));
+    user.wait(20s);
+    user.answer("好的");
+    EXPECT_EQ(user.question(), (Question::Texts{"温馨提示", "操作出错", "好的"}));
+}
+
 TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     open(roomAs(Host));
     user.tap("countdownBtn");

@@ -31,7 +31,7 @@ void BaseSellerRoomVC::handleRoomInfo() {
 void BaseSellerRoomVC::followClock(qint64 served) {
     if (_ending)
         return;
-    const qint64 booked = meeting().currentRoom->timeInfo()->duration().toInt() * qint64(60);
+    const qint64 booked = sellerService().bookedSeconds();
     _toEnd = _toEnd || served + SellerRoomService::WarningSeconds > booked;
     _ending = served > booked;
     setupRoomSate();
@@ -104,11 +104,10 @@ void BaseSellerRoomVC::doStopConference() {
 
 void BaseSellerRoomVC::doStopConferenceAction() {
     sellerService().stop().start();
-    // The host is paid for a closed meeting. One that stays open can be entered and ended again, if the host knows.
-    meeting()
-        .currentRoom->closeLive(meeting().scheduleId)
-        .onError([] { Alert::show(AlertTitle, "操作出错", "好的"); })
-        .start();
+    // The host is paid for a closed meeting. One that stays open, for an expired login too, can be entered and ended
+    // again, if the host knows.
+    const auto tellHost = [] { Alert::show(AlertTitle, "操作出错", "好的"); };
+    meeting().currentRoom->closeLive(meeting().scheduleId).onError(tellHost).onEmpty(tellHost).start();
     quitFromRoom(EndedText);
 }
 
