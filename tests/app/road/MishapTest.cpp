@@ -111,6 +111,19 @@ TEST_F(Mishap, TheServiceRefusesAReportAndTheEndSoTheHostEntersAndEndsAgain) {
     EXPECT_NEAR(hostsBalance() - balance, 66.5, 0.001);
 }
 
+TEST_F(Mishap, TheHostGoesOnOnAnotherPhone) {
+    Phone other(farSide, "other", 2);
+    other.signIn(peers::sample::Host.telephone, peers::sample::Host.password);
+    other.awaitOnline();
+    acknowledge(host, ConferenceLost);
+    awaitTheOthersLeaving(guest);
+    enterAgain(other);
+    other.wait(1s);
+    guest.awaitText(other.text("timeLabel"));
+    other.awaitPictureAndSpeechOf(guest);
+    guest.awaitPictureAndSpeechOf(other);
+}
+
 class UsbCameraMishap : public RunningMeeting {
     void SetUp() override {
         guest.plugInCamera();
