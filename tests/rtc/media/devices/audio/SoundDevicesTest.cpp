@@ -6,6 +6,7 @@
 #include "tests/support/Program.h"
 #include "tests/support/TempDir.h"
 #include "tests/support/sound/Sound.h"
+#include "tests/support/sound/server/SoundServer.h"
 
 #include <gmock/gmock.h>
 #include <mutex>
@@ -20,11 +21,7 @@ class Devices : public testing::Test, private VoiceEngineObserver, private VoEDe
 protected:
     Devices() {
         // Whatever a test does, it can't reach the sound of the machine that runs it.
-        setenv("PULSE_SERVER", ("unix:" + folder / "socket").c_str(), 1);
-        setenv("ALSA_CONFIG_PATH", "/dev/null", 1);
-        setenv("HOME", folder.path().c_str(), 1);
-        setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
-        unsetenv("XDG_CONFIG_HOME");
+        support::SoundServer::confineTo(folder.path());
         rtc::setSetting("media.microphone", "");
         rtc::setSetting("media.speaker", "");
         writeWav(folder / "talk.wav", talk);
@@ -114,51 +111,32 @@ TEST_F(Devices, MissingOnesStartSilentAndAreReported) {
     EXPECT_EQ(audio::peakOf(capture(0.3)), 0);
 }
 
-/// A PulseAudio daemon whose default microphone hears its speaker.
 class SoundServer : public Devices {
 protected:
     void SetUp() override {
-        if (!std::filesystem::exists(SOUND_SERVER_FOLDER "/pulseaudio"))
+        if (!support::SoundServer::isInstalled())
             GTEST_SKIP() << "scripts/fetch-sound-server could not get the package";
     }
 
-    void startServer() {
-        writeFile(folder / "server.pa",
-                  "load-module module-null-sink sink_name=speaker norewinds=1\n"
-                  "load-module module-null-sink sink_name=unused norewinds=1\n"
-                  "load-module module-remap-source source_name=microphone master=speaker.monitor\n"
-                  "load-module module-remap-source source_name=deaf master=unused.monitor\n"
-                  "set-default-sink speaker\n"
-                  "set-default-source microphone\n"
-                  "load-module module-native-protocol-unix auth-anonymous=1 socket=" +
-                      folder / "socket");
-        std::filesystem::remove(folder / "socket");
-        server.emplace("env LD_LIBRARY_PATH='" SOUND_SERVER_FOLDER "' '" SOUND_SERVER_FOLDER
-                       "/pulseaudio' -n --daemonize=no "
-                       "--exit-idle-time=-1 --use-pid-file=no --disable-shm --realtime=no --high-priority=no "
-                       "-p '" SOUND_SERVER_FOLDER "' -F '" +
-                       folder / "server.pa" + "' 2>'" + folder / "server.log" + "'");
-        ASSERT_TRUE(eventually([&] { return std::filesystem::exists(folder / "socket") || server->exitCode(); }));
-        ASSERT_FALSE(server->exitCode()) << readFile(folder / "server.log");
-    }
+    void startServer() { server.emplace(folder.path()); }
 
-    std::optional<Program> server;
+    std::optional<support::SoundServer> server;
 };
 
 TEST_F(SoundServer, IsUsedAgainAfterItHasDied) {
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     ASSERT_TRUE(startPaths());
     EXPECT_TRUE(microphoneHears(talk));
 
     server.reset();
     EXPECT_TRUE(eventually([&] { return microphoneFailures > 0 && speakerFailures > 0; }));
     EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(0.5)) == 0; }));
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     EXPECT_TRUE(microphoneHears(talk));
 }
 
 TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     ASSERT_TRUE(startPaths());
     ASSERT_TRUE(microphoneHears(talk));
     outputOf("pactl set-sink-input-volume $(pactl list short sink-inputs | cut -f1 | head -1) -12dB");
@@ -173,7 +151,7 @@ TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
 }
 
 TEST_F(SoundServer, ThatStoodStillLeavesTheEchoInItsPlace) {
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     ASSERT_TRUE(startPaths());
     ASSERT_TRUE(microphoneHears(talk));
 
@@ -208,7 +186,7 @@ TEST_F(SoundServer, ThatStoodStillLeavesTheEchoInItsPlace) {
 }
 
 TEST_F(SoundServer, GetsALargerBufferWhenItRunsDryTwice) {
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     ASSERT_TRUE(startPaths());
     ASSERT_TRUE(microphoneHears(talk));
     const auto bufferUs = [] {
@@ -242,7 +220,7 @@ TEST(PlayoutGaps, AreToldFromRequestsThatAreOnlyLate) {
 }
 
 TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     ASSERT_TRUE(startPaths());
     int index = 0;
     for (SoundDeviceName device; device.uniqueId != "deaf";)
