@@ -88,8 +88,10 @@ void setAudioCodec(Results& results, StreamId stream, const AudioProfile& audio)
             << Mvc_RedEnable(stream, false, audio.redPayloadType) << Mvc_RtcpEnable(stream, false);
 }
 
+/// The device's own suppression of an echo that isn't known yet would let whoever comes in hear his first words.
 OpenedStream finishAudio(Results results, StreamId stream, const char* failure) {
-    results << Mdm_ApplyAudioParms(nullptr, stream) << Mvc_DspSetAgcEnable(false);
+    results << Mdm_ApplyAudioParms(nullptr, stream) << Mvc_DspSetAecInitSuppMode(StrongEchoSuppression)
+            << Mvc_DspSetAgcEnable(false);
     if (!results.failed())
         return {stream};
     Mvc_Close(stream);
@@ -230,10 +232,6 @@ int ComponentStreams::sendSoundFile(StreamId stream, const std::string& path) {
 
 int ComponentStreams::setAudioFec(StreamId stream, bool on) {
     return Mvc_FecEnable(stream, on);
-}
-
-void ComponentStreams::expectEcho() {
-    Mvc_DspSetAecInitSuppMode(StrongEchoSuppression);
 }
 
 void ComponentStreams::setVideoSending(StreamId stream, bool on) {

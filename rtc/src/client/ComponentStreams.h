@@ -23,7 +23,6 @@ public:
     void setAudioSending(StreamId stream, bool on) override;
     int sendSoundFile(StreamId stream, const std::string& path) override;
     int setAudioFec(StreamId stream, bool on) override;
-    void expectEcho() override;
 
     void setVideoSending(StreamId stream, bool on) override;
     int setCapture(StreamId stream, const std::string& captureId) override;

@@ -67,8 +67,6 @@ public:
     /// Mixes the file into the sent sound, over and over. An empty path ends that. Takes AllStreams too.
     virtual int sendSoundFile(StreamId stream, const std::string& path) = 0;
     virtual int setAudioFec(StreamId stream, bool on) = 0;
-    /// Has the echo canceller suppress strongly until it has adapted.
-    virtual void expectEcho() = 0;
 
     virtual void setVideoSending(StreamId stream, bool on) = 0;
     /// An empty id takes the source away.

@@ -166,7 +166,7 @@ void Room::onJoinReply(const RoomRequests::Request& request, const JsonValue& re
     _media.chooseRoute(info.mode & RoomInfo::PerActorMode);
     const ActorInfos listed = addActors(actors);
 
-    _media.onJoined();
+    _media.updateIdentity();
     _state.joined = true;
     _requests.replySuccess(request, writeJoinEvent(info, listed));
 }

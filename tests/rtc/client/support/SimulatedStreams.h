@@ -96,7 +96,6 @@ public:
     void setAudioSending(vyx::StreamId id, bool on) override { _streams.at(id).sends = on; }
     int sendSoundFile(vyx::StreamId id, const std::string& path) override { return setCapture(id, path); }
     int setAudioFec(vyx::StreamId id, bool on) override { return setVideoFec(id, on ? 100 : 0); }
-    void expectEcho() override {}
     void setVideoSending(vyx::StreamId id, bool on) override { _streams.at(id).sends = on; }
     int setCapture(vyx::StreamId id, const std::string& captureId) override;
     int setAdaptiveAspect(vyx::StreamId, vyx::AdaptiveAspect) override { return 0; }

@@ -33,11 +33,6 @@ void RoomMedia::chooseRoute(bool perActor) {
     });
 }
 
-void RoomMedia::onJoined() {
-    updateIdentity();
-    _streams.expectEcho();
-}
-
 void RoomMedia::subscribe(const std::string& id, Subscription levels) {
     if (const std::optional<VideoKind> kind = _channels.subscribe(id, levels))
         route().requestLayers(*kind, id, levels);

@@ -12,7 +12,6 @@ public:
 
     /// Before the first actor is listed. Only the first call counts.
     void chooseRoute(bool perActor);
-    void onJoined();
     /// When the server has told of ourselves.
     void updateIdentity() { _serverRoute.updateIdentity(); }
 
