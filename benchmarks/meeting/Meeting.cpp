@@ -22,7 +22,8 @@ Person::Person(const Options& options, support::Sound ownVoice)
     await(MtcLoginOkNotification);
 }
 
-Meeting::Meeting(const peers::LinkFaults& faults) : host(logIn("host", 0, "")), guest(logInGuest(faults)) {
+Meeting::Meeting(const peers::LinkFaults& faults, const Settings& hostSettings)
+    : host(logIn("host", 0, hostSettings)), guest(logInGuest(faults)) {
     host.run("create");
     _uri = host.await(MtcConfCreateOkNotification)[MtcConfUriKey].asString();
     host.run("join " + _uri);
@@ -31,14 +32,14 @@ Meeting::Meeting(const peers::LinkFaults& faults) : host(logIn("host", 0, "")), 
 
 Person Meeting::logInGuest(const peers::LinkFaults& faults) {
     link.setFaults(faults);
-    return logIn("guest", 1, link.hostMaps());
+    return logIn("guest", 1, {{"rtc.host_maps", link.hostMaps()}});
 }
 
-Person Meeting::logIn(const std::string& name, int talker, const std::string& hostMaps) {
+Person Meeting::logIn(const std::string& name, int talker, const Settings& settings) {
     const support::Sound voice = support::speech(VoiceSeconds, talker);
     const std::string voiceFile = _folder / (name + ".wav");
     support::writeWav(voiceFile, voice);
-    return {{name, _folder / name, _cloud.serverAddress().str(), voiceFile, {{"rtc.host_maps", hostMaps}}}, voice};
+    return {{name, _folder / name, _cloud.serverAddress().str(), voiceFile, settings}, voice};
 }
 
 void Meeting::enter() {

@@ -23,9 +23,10 @@ class Meeting {
 public:
     /// The host's of the guest, and the guest's of the host.
     using Impressions = std::array<Impression, 2>;
+    using Settings = std::map<std::string, std::string>;
 
     /// The guest's link has these faults before he logs in.
-    explicit Meeting(const peers::LinkFaults& faults = {});
+    explicit Meeting(const peers::LinkFaults& faults = {}, const Settings& hostSettings = {});
 
     /// Returns when the guest's join has succeeded.
     void enter();
@@ -46,7 +47,7 @@ private:
     };
 
     Person logInGuest(const peers::LinkFaults& faults);
-    Person logIn(const std::string& name, int talker, const std::string& hostMaps);
+    Person logIn(const std::string& name, int talker, const Settings& settings);
 
     const support::TempDir _folder;
     peers::Cloud _cloud;

@@ -3,8 +3,9 @@
 //
 //     bench_meeting [SCENE]...
 //
-// The scenes are steps, clean, loss5, loss20, narrow, outage10, outage25, nat, tcponly, mtu, six and soak.
+// The scenes are steps, clean, loss5, loss20, narrow, outage10, outage25, nat, tcponly, mtu, six, soak and echo.
 
+#include "benchmarks/meeting/Echo.h"
 #include "benchmarks/meeting/Meeting.h"
 #include "benchmarks/meeting/Recovery.h"
 #include "benchmarks/meeting/Six.h"
@@ -225,7 +226,8 @@ int main(int argc, char** argv) try {
                                                               {"tcponly", measureTcpOnly},
                                                               {"mtu", measureTunnel},
                                                               {"six", measureSix},
-                                                              {"soak", measureSoak}};
+                                                              {"soak", measureSoak},
+                                                              {"echo", measureEcho}};
     for (const auto& [name, measure] : scenes)
         if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
             measure();

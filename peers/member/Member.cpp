@@ -71,6 +71,10 @@ int64_t Member::call(const std::string& verb, const std::string& first, const st
         return Mtc_ConfStopMedia(_conference, uint32_t(number));
     if (verb == "command")
         return Mtc_ConfCommand(_conference, first, rest);
+    if (verb == "say") {
+        _senses.say(Senses::readVoice(first));
+        return ZOS_OK;
+    }
     if (verb == "network") {
         Mtc_OnReachabilityChanged(RNE_REACHABLE);
         return ZOS_OK;

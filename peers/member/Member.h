@@ -15,6 +15,7 @@ namespace peers {
 ///     query NUMBER                join URI [PASSWORD]         leave
 ///     meet NUMBER [PASSWORD]      query and join, as soon as it is logged in
 ///     start MEDIA                 stop MEDIA                  command NAME PARAMETERS
+///     say [FILE.wav]              it speaks that once, and is silent from then on
 ///     network                     as if the network had changed
 ///     memory                      the "kilobytes" that it has allocated
 ///     collect                     from now on the RPC layer's log lines are taken off its queue, as by a log server

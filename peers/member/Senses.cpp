@@ -106,9 +106,9 @@ private:
     Seen _seen;
 };
 
-Senses::Senses(const std::string& name, audio::Samples voice)
-    : _voice(std::move(voice)),
-      _devices(std::bind_front(&Senses::speak, this), std::bind_front(&Senses::listen, this)) {
+Senses::Senses(const std::string& name, audio::Samples voice) : _voice(std::move(voice)) {
+    if (rtc::setting("member.sound") != "system")
+        _testSound.emplace(std::bind_front(&Senses::speak, this), std::bind_front(&Senses::listen, this));
     rtc::setSetting("media.camera", "test:" + name);
     Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, Mtc_MdmGetOsAec(), Mtc_MdmGetOsAgc());
     Mdl_AudioOutputStart(MdlAudioVoiceIo, 0, 0);
@@ -116,6 +116,8 @@ Senses::Senses(const std::string& name, audio::Samples voice)
 
 Senses::~Senses() {
     Mdl_VideoCaptureStop(MdlVideoFrontCamera);
+    Mdl_AudioInputStop(MdlAudioVoiceIo);
+    Mdl_AudioOutputStop(MdlAudioVoiceIo);
 }
 
 audio::Samples Senses::readVoice(const std::string& wavPath) {
@@ -135,6 +137,14 @@ audio::Samples Senses::hum() {
         second[index] = int16_t(Amplitude * std::max(0.0, std::sin(2 * turn)) * std::sin(Pitch * turn));
     }
     return second;
+}
+
+void Senses::say(audio::Samples words) {
+    const std::lock_guard lock(_soundMutex);
+    _voice = std::move(words);
+    _repeatsVoice = false;
+    _voicePosition = 0;
+    _microphoneStartMs.reset();
 }
 
 void Senses::startCamera() {
@@ -175,8 +185,11 @@ Json Senses::report(const std::string& wavPath) {
 
 void Senses::speak(std::span<int16_t> block) {
     const std::lock_guard lock(_soundMutex);
-    for (int16_t& sample : block)
-        sample = _voice[_voicePosition++ % _voice.size()];
+    for (int16_t& sample : block) {
+        if (_repeatsVoice || _voicePosition < _voice.size())
+            sample = _voice[_voicePosition % _voice.size()];
+        ++_voicePosition;
+    }
     // A microphone hands a block over when it has ended, and a speaker takes one before it begins.
     noteStart(_microphoneStartMs, _voicePosition);
 }

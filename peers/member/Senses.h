@@ -10,7 +10,8 @@
 
 namespace peers {
 
-/// A headless member's devices: it speaks and shows the test sources, and takes note of what it hears and sees.
+/// A headless member's devices: it speaks and shows the test sources, and takes note of what it hears and sees. Where
+/// the setting "member.sound" is "system", it speaks and hears through the system's sound devices, and takes no note.
 class Senses {
 public:
     /// The `voice` is played in a loop. The camera's size is the settings "member.width" and "member.height".
@@ -22,6 +23,8 @@ public:
     /// A sound that comes and goes, so that nothing takes it for noise.
     static qivmme::audio::Samples hum();
 
+    /// Speaks this once in place of the voice, and is silent from then on.
+    void say(qivmme::audio::Samples words);
     void startCamera();
     /// Watches that render id, whose pictures should come from the test camera of that name.
     void lookAt(const std::string& renderId, const std::string& name);
@@ -43,15 +46,16 @@ private:
 
     std::map<std::string, std::unique_ptr<Eye>> _eyes;
 
-    const qivmme::audio::Samples _voice;
     std::mutex _soundMutex;
+    qivmme::audio::Samples _voice;
+    bool _repeatsVoice = true;
     size_t _voicePosition = 0;
     std::deque<int16_t> _heard;
     size_t _heardCount = 0;
     /// When each device began, as told by the most punctual of its blocks since the last report.
     std::optional<double> _microphoneStartMs;
     std::optional<double> _speakerStartMs;
-    const qivmme::TestSound _devices;
+    std::optional<qivmme::TestSound> _testSound;
 };
 
 } // namespace peers

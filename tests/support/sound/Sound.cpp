@@ -154,6 +154,14 @@ double levelDb(SoundSpan sound) {
     return energy == 0 ? -120 : 10 * std::log10(energy / sound.size() / (32768. * 32768.));
 }
 
+double loudestDb(SoundSpan sound) {
+    constexpr size_t Window = 100 * audio::SamplesPerMs;
+    double loudest = levelDb({});
+    for (size_t at = 0; at + Window <= sound.size(); at += Window / 2)
+        loudest = std::max(loudest, levelDb(sound.subspan(at, Window)));
+    return loudest;
+}
+
 double shareAt(SoundSpan sound, double hertz) {
     std::complex<double> sum;
     for (size_t i = 0; i < sound.size(); ++i)

@@ -21,6 +21,8 @@ Sound readWav(const std::string& path);
 
 /// In dB relative to full scale; -120 for silence.
 double levelDb(SoundSpan sound);
+/// The same of the loudest 100 ms.
+double loudestDb(SoundSpan sound);
 /// The share of the power, 0 to 1, that lies at this frequency.
 double shareAt(SoundSpan sound, double hertz);
 

@@ -48,14 +48,6 @@ Sound voiceOf(Who who, SoundSpan voice) {
     return sound;
 }
 
-double loudest(SoundSpan sound) {
-    constexpr size_t Window = 100 * SamplesPerMs;
-    double loudestDb = -120;
-    for (size_t at = 0; at + Window <= sound.size(); at += Window / 2)
-        loudestDb = std::max(loudestDb, levelDb(sound.subspan(at, Window)));
-    return loudestDb;
-}
-
 } // namespace
 
 void EchoScene::Figures::include(const Figures& other) {
@@ -80,7 +72,7 @@ EchoScene::Figures EchoScene::judge(SoundSpan left, SoundSpan nearAlone) {
     for (const Turn& turn : Turns) {
         double& figure = figures.*turn.figure;
         if (turn.who == Who::Far)
-            figure = std::max(figure, loudest(between(left, turn.from, turn.to + Lateness)));
+            figure = std::max(figure, loudestDb(between(left, turn.from, turn.to + Lateness)));
         else
             figure = std::max(figure, levelDb(between(nearAlone, turn.from, turn.to)) -
                                           levelDb(between(left, turn.from, turn.to)));
