@@ -91,11 +91,8 @@ void ClientI::onNotification_end(long long position) {
     _notifications.end(position);
 }
 
-void ClientI::checkLogin(const String& protocol) {
+void ClientI::checkLogin() {
     const Lock lock(*this);
-    // Where UDP has been blocked, an answer over it would be awaited for long.
-    if (protocol == "tcp" && _login.protocol() == "udp")
-        _login.drop();
     if (isConnected())
         _keepAlive.ask(_login.agent());
     else

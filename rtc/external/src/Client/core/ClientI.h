@@ -33,7 +33,7 @@ public:
     void setNetworkChanged() override;
     void setClientBackground(bool inBackground) override;
     void onNotification_end(long long position) override;
-    void checkLogin(const String& protocol) override;
+    void checkLogin() override;
     void mediaIncRef() override;
     void mediaDecRef() override;
     void startGetConfigs() override;

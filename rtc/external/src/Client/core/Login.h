@@ -38,9 +38,8 @@ public:
     std::optional<State> takeChange();
     const String& accountId() const { return _accountId; }
     const String& sessionId() const { return _sessionId; }
-    /// Both are those of the router that has the login, and empty while there is none.
+    /// Of the router that has the login; empty while there is none.
     const Handle<ObjectAgent>& agent() const { return _agent; }
-    String protocol() const { return _tie.protocol(); }
 
     void start(const String& account, const String& sessionId, const String& password);
     void stop();

@@ -90,11 +90,10 @@ void MediaSessionI::onSchd() {
     const Attempt atContent = _endpoint.connection() ? _content.nextAttempt(isEarly) : Attempt();
     const bool p2pAllowed = _p2pAllowed;
     const bool hearsAgain = _endpoint.hearsAgain();
-    const String protocol = _endpoint.protocol();
     lock.unlock();
 
     if (hearsAgain)
-        _host->checkLogin(protocol);
+        _host->checkLogin();
     if (atEndpoint.agent)
         callEndpoint(atEndpoint);
     if (atContent.agent)
@@ -167,9 +166,8 @@ void MediaSessionI::onEndpointReconnected(Attempt attempt, bool succeeded) {
     if (!conclude(_endpoint, attempt, succeeded, ""))
         return;
     addEndpointPaths();
-    const String protocol = _endpoint.protocol();
     lock.unlock();
-    _host->checkLogin(protocol);
+    _host->checkLogin();
 }
 
 void MediaSessionI::onContentAnswered(Attempt attempt, bool succeeded) {

@@ -33,8 +33,8 @@ public:
     virtual void removeAgent(const Common::Handle<Common::ObjectAgent>& agent) = 0;
 
     /// The way to the cloud was broken for a while, or is another one now: the login may have been lost without a sign,
-    /// and a failed attempt to log in is worth another at once. `protocol`, "udp" or "tcp", gets through.
-    virtual void checkLogin(const Common::String& protocol) = 0;
+    /// and a failed attempt to log in is worth another at once.
+    virtual void checkLogin() = 0;
     /// Count the sessions that exist: while there is one, the client keeps its login alive even in the background.
     virtual void mediaIncRef() = 0;
     virtual void mediaDecRef() = 0;

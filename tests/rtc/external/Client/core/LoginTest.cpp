@@ -183,7 +183,7 @@ TEST_F(Login, IsTriedAgainAtOnceWhenAnAgentHasWorkOrMediaGetsThrough) {
     const Device device(cloud);
     const std::function<void()> causes[] = {
         [&] { rtc::User::UserAgent(device->createAgent("#User")).setUserProps_begin(nullptr, {}); },
-        [&] { device->checkLogin("tcp"); },
+        [&] { device->checkLogin(); },
     };
     for (const auto& cause : causes) {
         cloud.misbehave("allocRandom", unreachable().once());

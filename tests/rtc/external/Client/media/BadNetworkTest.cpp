@@ -22,14 +22,21 @@ void PrintTo(const Mishap& mishap, std::ostream* out) {
     *out << mishap.name;
 }
 
+std::vector<Common::Endpoint> mediaAddresses(const peers::Cloud& cloud) {
+    std::vector<Common::Endpoint> addresses;
+    for (const Common::String& id : cloud.media().objectIds())
+        addresses.push_back(Common::ObjectId(id).endpoints.front());
+    return addresses;
+}
+
 /// Ann's link is bad, and Bob's is good.
-struct BadNetwork : SessionTest, testing::WithParamInterface<Mishap> {
-    BadNetwork() {
+struct BadNetwork : SessionTest {
+    explicit BadNetwork(bool isForMediaOnly = false)
+        : link(isForMediaOnly ? mediaAddresses(cloud) : cloud.addresses()) {
         rtc::setSetting("rtc.host_maps", link.hostMaps());
         ann = &join("ann");
         rtc::setSetting("rtc.host_maps", std::nullopt);
         bob = &join("bob");
-        const auto endpoints = cloud.media().openRelay();
         EXPECT_TRUE(ann->connect(*endpoints[0]) && bob->connect(*endpoints[1]));
         EXPECT_TRUE(runUntil([&] { return ann->hasPath(2) && bob->hasPath(2); }) && exchange(*ann, *bob));
         ann->setsPace = false;
@@ -61,12 +68,15 @@ struct BadNetwork : SessionTest, testing::WithParamInterface<Mishap> {
                         });
     }
 
-    ClientLink link{cloud.addresses()};
+    ClientLink link;
+    const std::array<Common::Handle<peers::MediaEndpoint>, 2> endpoints = cloud.media().openRelay();
     Party* ann = nullptr;
     Party* bob = nullptr;
 };
 
-TEST_P(BadNetwork, LeavesNeitherSessionNorLoginDeaf) {
+struct EachMishap : BadNetwork, testing::WithParamInterface<Mishap> {};
+
+TEST_P(EachMishap, LeavesNeitherSessionNorLoginDeaf) {
     for (int time = 0; time < 2; ++time) {
         suffer(GetParam());
         const auto end = rtc::monotonicTime();
@@ -81,7 +91,7 @@ TEST_P(BadNetwork, LeavesNeitherSessionNorLoginDeaf) {
 constexpr auto Nothing = [](ClientLink&) {};
 
 INSTANTIATE_TEST_SUITE_P(
-    After, BadNetwork,
+    After, EachMishap,
     testing::Values(
         Mishap{"ANatGivesNewPorts", [](ClientLink& link) { link.renewPorts(); }, Nothing},
         Mishap{"ANatForgetsTcpToo", [](ClientLink& link) { link.renewPorts(/*breaksConnections=*/true); }, Nothing},
@@ -91,5 +101,20 @@ INSTANTIATE_TEST_SUITE_P(
                [](ClientLink& link) { link.setFaults({}); }, 25s},
         Mishap{"UdpIsBlockedForGood", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); }, Nothing}),
     testing::PrintToStringParamName());
+
+struct BadMediaNetwork : BadNetwork {
+    BadMediaNetwork() : BadNetwork(/*isForMediaOnly=*/true) {}
+};
+
+TEST_F(BadMediaNetwork, CostsNoGoodLogin) {
+    link.setFaults({.blocksDatagrams = true});
+    EXPECT_TRUE(runUntil([&] {
+        const auto connection = endpoints[0]->leg(peers::MediaEndpoint::EndpointWay).connection();
+        return connection && connection->getProtocol() == "stcp";
+    }));
+    runFor(5s);
+    EXPECT_TRUE(exchange(*ann, *bob));
+    EXPECT_EQ(cloud.calls("login2"), 0);
+}
 
 } // namespace
