@@ -16,7 +16,7 @@ constexpr int DataTimeoutMs = 30000;
 /// A peer that takes part in an exchange of raw data is seldom silent for longer.
 constexpr int RawDataPatienceMs = 1000;
 
-static_assert(std::atomic<BlockageWatch>::is_always_lock_free);
+static_assert(std::atomic<BlockageWatch>::is_always_lock_free && std::atomic<ReturnPace>::is_always_lock_free);
 
 /// A stream closes itself when the peer opens it wrongly, as one that doesn't scramble does.
 bool hasClosedItself(NetStream& stream) {
@@ -155,7 +155,8 @@ void UdpConnectionI::dropStream() {
 
 UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
     const PairState pair = state();
-    const bool probing = _probe && !pair.isReleased();
+    const bool isResting = pair.life() == PairState::Life::Lost && !_returnPace.load().isDue(now);
+    const bool probing = _probe && !pair.isReleased() && !isResting;
     const bool hasChoice = pair.isConnected() && pair.isPartnerUp();
     bool isSilent = hasChoice && isRawDataUnanswered(now);
     const Handle<NetStream> stream = _stream;
@@ -202,6 +203,7 @@ void UdpConnectionI::judgeSilence(unsigned now) {
     } else if (verdict == BlockageWatch::Verdict::Blocked) {
         report(LogInfo, "UdpConnectionI blocked,switch to pair connection");
         _manager->udpBlocked = true;
+        _returnPace = _returnPace.load().afterBlockage(now);
         giveUp();
     }
 }
@@ -220,6 +222,7 @@ void UdpConnectionI::keepAlive(unsigned now) {
     case Due::Probe:
         return sendSignal(DataCheckAlive);
     case Due::Connected:
+        _returnPace = _returnPace.load().afterComingUp(now);
         return markConnected();
     case Due::GiveUp:
         return _manager->networkChanged ? close() : giveUp();

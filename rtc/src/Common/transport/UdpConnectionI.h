@@ -3,6 +3,7 @@
 #include "Common/NetStream.h"
 #include "rtc/src/Common/transport/BlockageWatch.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
+#include "rtc/src/Common/transport/ReturnPace.h"
 
 namespace Common {
 
@@ -52,7 +53,9 @@ private:
 
     std::atomic<bool> _hasUnansweredRawData = false; ///< sent since anything was last heard
     std::atomic<unsigned> _unansweredSince = 0;
-    std::atomic<BlockageWatch> _blockageWatch; ///< changed by the events
+    // Changed by the events.
+    std::atomic<BlockageWatch> _blockageWatch;
+    std::atomic<ReturnPace> _returnPace;
 
     // These belong to the events.
     unsigned _currentRun = 0;   ///< of the last unit

@@ -141,23 +141,31 @@ TEST_F(Loopback, WhereUdpDoesNotGetThroughItsTcpPartnerDoes) {
     EXPECT_EQ(wire.connection->getActiveSender()->getProtocol(), "tcp");
 }
 
-TEST_F(Loopback, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
-    const String address = listen("sudp");
-    String host;
-    int port = 0;
-    listener->getLocal(host, port);
-    const auto overTcp = makeHandle<Acceptor>(manager, "stcp");
-    const Handle<NetSender> tcpListener = driver->listen("tcp", host, port, overTcp);
-    const Handle<ConnectionI> connection = manager->getConnection("sudp" + address + " -pt", true);
-    const auto exchangeUntil = [&](const std::function<bool(PairState)>& condition) {
+struct LoopbackPair : Loopback {
+    LoopbackPair() { EXPECT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); })); }
+
+    Handle<NetSender> listenBesideUdp() {
+        String host;
+        int port = 0;
+        listener->getLocal(host, port);
+        return driver->listen("tcp", host, port, overTcp);
+    }
+
+    bool exchangeUntil(const std::function<bool(PairState)>& condition) {
         return sweepUntil([&] {
             clock.advance(20ms);
             connection->sendData(toStream("raw"));
             return condition(connection->state());
         });
-    };
-    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); }));
+    }
 
+    const String address = listen("sudp");
+    const Handle<Acceptor> overTcp = makeHandle<Acceptor>(manager, "stcp");
+    const Handle<NetSender> tcpListener = listenBesideUdp();
+    const Handle<ConnectionI> connection = manager->getConnection("sudp" + address + " -pt", true);
+};
+
+TEST_F(LoopbackPair, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
     // A partner that the peer lets go is replaced.
     overTcp->newest->release();
     ASSERT_TRUE(exchangeUntil([](PairState state) { return !state.isPartnerUp(); }));
@@ -167,6 +175,15 @@ TEST_F(Loopback, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isOnPartner(); }));
     driver->setConfig("NetEmulator.Udp.SendLoss", "0");
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected(); }));
+}
+
+TEST_F(LoopbackPair, TrafficStaysOnTcpWhereUdpFailsSoonAfterEachReturn) {
+    const auto end = rtc::monotonicTime() + 1min;
+    ASSERT_TRUE(exchangeUntil([&](PairState state) {
+        driver->setConfig("NetEmulator.Udp.SendLoss", state.isOnPartner() ? "0" : "1000");
+        return rtc::monotonicTime() >= end;
+    }));
+    EXPECT_LT(connection->getPairSwitches(), 8u);
 }
 
 } // namespace
