@@ -166,6 +166,7 @@ void MediaSessionI::onEndpointReconnected(Attempt attempt, bool succeeded) {
     if (!conclude(_endpoint, attempt, succeeded, ""))
         return;
     addEndpointPaths();
+    _p2p->onReconnected();
     lock.unlock();
     _host->checkLogin();
 }

@@ -20,6 +20,8 @@ constexpr int MaxTries = 3;
 constexpr unsigned AttemptMs = 6000;
 /// For this long after a change of state, what has been reached is not given up.
 constexpr unsigned SettleMs = 15000;
+/// The other party reports every 1 to 3 seconds.
+constexpr int64_t DoubtMs = 4000;
 constexpr int RanksPerAttempt = 16;
 /// More than both parties' attempts of one series make.
 constexpr std::size_t MaxCandidates = 32;
@@ -46,7 +48,14 @@ void P2pPath::setEndpoint(const Handle<Common::ObjectAgent>& agent, const Handle
 
 void P2pPath::schedule() {
     const std::lock_guard lock(_mutex);
-    if (!_endpointConnection || _state == State::Connected || _tries > MaxTries)
+    if (!_endpointConnection)
+        return;
+    if (_sinceReconnect && _sinceReconnect->elapsed() >= DoubtMs) {
+        const int64_t doubtedMs = std::exchange(_sinceReconnect, {})->elapsed();
+        if (_arrivals->silentMs().value_or(doubtedMs) >= doubtedMs)
+            reset();
+    }
+    if (_state == State::Connected || _tries > MaxTries)
         return;
     const unsigned elapsed = getCurTicks() - _stateTicks;
     if (_tries == MaxTries) {
@@ -69,6 +78,14 @@ void P2pPath::schedule() {
 void P2pPath::restart() {
     const std::lock_guard lock(_mutex);
     reset();
+}
+
+void P2pPath::onReconnected() {
+    const std::lock_guard lock(_mutex);
+    if (_state == State::Connected)
+        _sinceReconnect.emplace();
+    else if (_tries > MaxTries)
+        reset();
 }
 
 void P2pPath::close() {
@@ -156,7 +173,7 @@ void P2pPath::startProbe() {
     if (int port = 0; !toEndpoint || !toEndpoint->getRemote(host, port))
         return;
     closeProbe();
-    _probe = Common::makeHandle<StunConn>(this, _carrier);
+    _probe = Common::makeHandle<StunConn>(this, _arrivals);
     if (const auto sender = _netDriver->connect(toEndpoint->getProtocol(), "", 0, host, Stun::ServerPort, _probe)) {
         _probe->setSender(sender);
         sender->getLocal(_local.secondHost, _local.secondPort);
@@ -217,7 +234,7 @@ void P2pPath::closeCandidates() {
 }
 
 Handle<StunConn> P2pPath::addCandidate(Target target) {
-    const auto conn = Common::makeHandle<StunConn>(this, _carrier);
+    const auto conn = Common::makeHandle<StunConn>(this, _arrivals);
     _candidates.emplace(conn, _tries * RanksPerAttempt + int(target));
     return conn;
 }
@@ -254,6 +271,7 @@ void P2pPath::stop() {
 void P2pPath::reset() {
     stop();
     _state = State::Idle;
+    _sinceReconnect.reset();
     _tries = 0;
     _bestRank = INT_MAX;
     _log.clear();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/external/src/Client/media/Arrivals.h"
 #include "rtc/external/src/Client/media/MediaCarrier.h"
 #include "rtc/external/src/Endpoint/Endpoint.h"
 #include "rtc/external/src/Stun/StunConn.h"
@@ -18,7 +19,8 @@ class P2pPath final : public Endpoint::P2pEndpointServer, public Stun::StunListe
 public:
     P2pPath(Common::Handle<MediaCarrier> carrier, const Common::Handle<Common::Application>& application,
             Common::Handle<Common::NetDriver> netDriver)
-        : _carrier(std::move(carrier)), _netDriver(std::move(netDriver)),
+        : _carrier(std::move(carrier)), _arrivals(Common::makeHandle<Arrivals>(_carrier)),
+          _netDriver(std::move(netDriver)),
           _answers(Common::makeHandle<JobQueue>(application)) {}
 
     /// Serves the other party's offers on this connection to the endpoint from now on; an empty one ends that.
@@ -28,6 +30,9 @@ public:
     void schedule();
     /// Drops the path, and begins a new series of attempts.
     void restart();
+    /// The endpoint has been connected anew, as after a change of network that nobody reports. It restarts unless the
+    /// path is heard again soon.
+    void onReconnected();
     void close();
 
     /// The addresses that were tried, for the session's report.
@@ -66,6 +71,7 @@ private:
     void reset();
 
     const Common::Handle<MediaCarrier> _carrier;
+    const Common::Handle<Arrivals> _arrivals;
     const Common::Handle<Common::NetDriver> _netDriver;
     const Common::Handle<JobQueue> _answers;
 
@@ -76,6 +82,7 @@ private:
 
     State _state = State::Idle;
     unsigned _stateTicks = 0;
+    std::optional<rtc::Stopwatch> _sinceReconnect; ///< while the path is in doubt
     int _tries = 0;
     Common::Handle<Common::ServerCall> _pendingSync;
     Endpoint::P2pHost _local; // first the public address, second the socket's own

@@ -59,6 +59,16 @@ protected:
         return Endpoint::P2pEndpointAgent(other).p2pSync({mapped.host, mapped.port, local.host, local.port}, anns);
     }
 
+    /// As the other party puts it on path 3.
+    Stream packet(const char* body) {
+        Stream bytes = hex(body);
+        Mpath::MpathHeader{Mpath::PacketType::Whole, 3, unsigned(++sequence), 0}.putBefore(bytes);
+        return bytes;
+    }
+    Handle<Common::NetSender> senderAt(const char* host) const {
+        return driver->connect("udp", host, 0, anns.firstHost, anns.firstPort, makeHandle<Common::NetReceiver>());
+    }
+
     bool annsDataReaches(const Socket& socket) {
         return eventually([&] { return socket.counter->packets > 0; },
                           [&] { ann.session->sendData(Party::Datagrams, hex("AA")); });
@@ -71,6 +81,7 @@ protected:
     const Handle<Common::NetDriver> driver = bob->getApplication()->getNetDriver();
     const Handle<OfferCounter> refuser = makeHandle<OfferCounter>();
     P2pHost anns;
+    int sequence = 0;
 };
 
 TEST_F(P2p, GivesUpAfterThreeOffers) {
@@ -103,6 +114,26 @@ TEST_F(P2p, PrefersTheLocalAddressAndKeepsItForAWhile) {
     EXPECT_FALSE(ann.hasPath(3));
 }
 
+TEST_F(P2p, IsSetUpAnewWhenOnlyTheEndpointIsHeardAgain) {
+    const Socket mapped(*driver, "127.0.0.2");
+    ASSERT_TRUE(offer(mapped.address, mapped.address) && annsDataReaches(mapped));
+    const auto party = senderAt("127.0.0.2");
+    const int offers = refuser->offers;
+    peers::MediaLeg& toEndpoint = endpoints[0]->leg(peers::MediaEndpoint::EndpointWay);
+    for (const bool isHeard : {true, false}) {
+        const auto lost = toEndpoint.connection();
+        toEndpoint.drop();
+        const auto end = rtc::monotonicTime() + 10s;
+        ASSERT_TRUE(runUntil([&] { return rtc::monotonicTime() >= end; },
+                             [&] {
+                                 if (isHeard)
+                                     party->send(packet("01 AA"));
+                             }));
+        EXPECT_NE(toEndpoint.connection(), lost);
+        EXPECT_EQ(refuser->offers == offers, isHeard);
+    }
+}
+
 TEST_F(P2p, LooksUpNoNameThatThePartyGives) {
     std::atomic<int> lookups = 0;
     Common::setHostLookup([&](const String&, auto&) { return ++lookups; });
@@ -129,16 +160,7 @@ TEST_F(P2p, TakesDataFromAnyPortOfThePartyButFromNoStranger) {
     const Socket mapped(*driver, "127.0.0.2");
     ASSERT_TRUE(offer(mapped.address, mapped.address));
     ASSERT_TRUE(eventually([&] { return ann.hasPath(3); }));
-    const auto ignore = makeHandle<Common::NetReceiver>();
-    const auto stranger = driver->connect("udp", "127.0.0.3", 0, anns.firstHost, anns.firstPort, ignore);
-    const auto party = driver->connect("udp", "127.0.0.2", 0, anns.firstHost, anns.firstPort, ignore);
-
-    int sequence = 0;
-    const auto packet = [&](const char* body) {
-        Stream bytes = hex(body);
-        Mpath::MpathHeader{Mpath::PacketType::Whole, 3, unsigned(++sequence), 0}.putBefore(bytes);
-        return bytes;
-    };
+    const auto stranger = senderAt("127.0.0.3"), party = senderAt("127.0.0.2");
     ASSERT_TRUE(eventually([&] { return ann.datagrams->count > 1; },
                            [&] {
                                stranger->send(packet("01 66"));
