@@ -133,12 +133,12 @@ void measureEcho() {
 }
 
 /// The microphone as a meeting has it, with noise reduction and gain control.
-Sound sentFrom(SoundSpan played, SoundSpan heard) {
+audio::MicrophoneProcessor meetingProcessor() {
     audio::MicrophoneProcessor processor;
     processor.settings().initialSuppression = 2;
     processor.settings().enhancer.setNoiseReduction(true, NsLevel::High);
     processor.settings().enhancer.setGainControl(true, AgcMode::Fixed);
-    return cancelEcho(processor, played, heard);
+    return processor;
 }
 
 /// The worst over several talkers and rooms.
@@ -150,15 +150,18 @@ void measureTalk() {
     EchoScene::Figures worst;
     int talker = 0;
     for (const EchoRoom& room : rooms) {
-        const EchoScene scene(speech(55, talker), speech(30, talker + 1), room);
+        const EchoScene scene(speech(65, talker), speech(33, talker + 1), room);
         ++talker;
-        worst.include(EchoScene::judge(sentFrom(scene.played(), scene.heard()),
-                                       sentFrom(Sound(scene.played().size()), scene.near())));
+        audio::MicrophoneProcessor processor = meetingProcessor();
+        audio::MicrophoneProcessor processorWithoutEcho = meetingProcessor();
+        worst.include(EchoScene::judge(scene.sentThrough(processor),
+                                       cancelEcho(processorWithoutEcho, Sound(scene.near().size()), scene.near())));
     }
     bench::report("media.talk.echo.first_words", worst.firstWordsDb, "dBFS");
     bench::report("media.talk.echo.settled", worst.settledDb, "dBFS");
     bench::report("media.talk.echo.after_pause", worst.afterPauseDb, "dBFS");
     bench::report("media.talk.echo.after_jump", worst.afterJumpDb, "dBFS");
+    bench::report("media.talk.echo.after_restart", worst.afterRestartDb, "dBFS");
     bench::report("media.talk.near_loss", worst.nearLossDb, "dB");
     bench::report("media.talk.both_loss", worst.bothTalkLossDb, "dB");
 }

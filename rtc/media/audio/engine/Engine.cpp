@@ -47,6 +47,8 @@ void Engine::tick() {
 
 void Engine::playOut(TappedFrames& tapped) {
     const std::shared_ptr<SoundDevice> speaker = SoundDevices::shared().speaker.device();
+    if (speaker && speaker->takeStart())
+        expectEchoToMove();
     for (int frames = speaker ? speaker->framesDue() : 1; frames > 0; --frames) {
         std::unique_lock lock(_mutex);
         const Frame frame = _mixer->render(speaker != nullptr, tapped);
@@ -62,6 +64,8 @@ void Engine::playOut(TappedFrames& tapped) {
 void Engine::takeIn(TappedFrames& tapped) {
     SoundDevices& devices = SoundDevices::shared();
     const std::shared_ptr<SoundDevice> microphone = devices.microphone.device();
+    if (microphone && microphone->takeStart())
+        expectEchoToMove();
     const int64_t nowMs = rtc::monotonicMs();
     for (int frames = microphone ? microphone->framesDue() : 1; frames > 0; --frames) {
         const std::optional<Frame> frame = microphone ? std::optional(microphone->capture()) : std::nullopt;
@@ -71,6 +75,11 @@ void Engine::takeIn(TappedFrames& tapped) {
     }
     if (microphone && microphone->takeFailure())
         report(VoiceEvent::RecordingDeviceFailed);
+}
+
+void Engine::expectEchoToMove() {
+    const std::lock_guard lock(_mutex);
+    _mixer->processor().expectEchoToMove();
 }
 
 void Engine::deliverChannelOutputs() {

@@ -83,6 +83,7 @@ private:
     std::shared_ptr<ChannelLink> linkOf(int channel);
     void playOut(TappedFrames& tapped);
     void takeIn(TappedFrames& tapped);
+    void expectEchoToMove();
     void deliverChannelOutputs();
     void report(VoiceEvent deviceEvent);
 

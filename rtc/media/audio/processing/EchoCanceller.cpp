@@ -31,12 +31,19 @@ void EchoCanceller::addPlayed(const Frame& frame) {
     _playedDb.push_back(decibelsOf(frame));
     if (_playedDb.size() > LongestDelayFrames)
         _playedDb.pop_front();
-    if (_playedDb.back() > AudibleDb)
-        _framesToSuspect = std::max(_framesToSuspect - 1, 0);
+}
+
+void EchoCanceller::expectMove() {
+    _framesToSuspect = std::max(_framesToSuspect, _lag ? FramesToFindEchoAgain : FramesToFindEcho);
+    _couplingDb = 0;
+    _agreement.restart();
 }
 
 void EchoCanceller::process(Frame& microphone) {
     _microphone.add(microphone);
+    // One that is switched off shows nothing.
+    if (!_playedDb.empty() && _playedDb.back() > AudibleDb && peakOf(microphone) > 0)
+        _framesToSuspect = std::max(_framesToSuspect - 1, 0);
     _gate.listen(microphone);
     lookForEcho();
     if (!_lag && _assumedDelayMs > 0)
@@ -64,6 +71,7 @@ void EchoCanceller::cancel(Frame& microphone) {
     _agreement.look(heard, _filter, echo);
     if (_agreement.holds()) {
         _knowsPath = true;
+        _couplingDb = 10 * std::log10(_filter.coupling());
         _framesToSuspect = FramesToFindEchoAgain;
     }
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
@@ -85,8 +93,7 @@ void EchoCanceller::cancel(Frame& microphone) {
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
     const float loudest = _playedDb.empty() ? 0 : std::ranges::max(_playedDb);
-    const float couplingDb = _knowsPath ? 10 * std::log10(_filter.coupling()) : 0;
-    return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb + EchoMarginDb;
+    return loudest < AudibleDb || decibelsOf(heard) > loudest + _couplingDb + EchoMarginDb;
 }
 
 void EchoCanceller::lookForEcho() {
@@ -158,6 +165,7 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _lag = double(echoLag + _lead);
     _alignedAt = _microphone.end();
     _knowsPath = false;
+    _couplingDb = 0;
     _framesToSuspect = FramesToFindEchoAgain;
     _filter.reset();
     _agreement.restart();

@@ -23,6 +23,9 @@ public:
     void addPlayed(const Frame& frame);
     void process(Frame& microphone);
 
+    /// The echo may come at another time from now on, and be louder.
+    void expectMove();
+
     /// Taken to be the delay until that has been measured; 0 takes none.
     void assumeDelay(int ms) { _assumedDelayMs = ms; }
     /// The microphone's gain during the far end's first words, until an echo has been found.
@@ -62,6 +65,8 @@ private:
     int64_t _alignedAt = 0;
     /// The filter has cancelled an echo.
     bool _knowsPath = false;
+    /// How much louder the echo may be than what was played.
+    float _couplingDb = 0;
     std::optional<Delay> _measured;
 
     int _assumedDelayMs = 0;

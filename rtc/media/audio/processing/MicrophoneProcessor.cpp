@@ -25,6 +25,11 @@ void MicrophoneProcessor::cancelEcho(Frame& frame) {
     _canceller->process(frame);
 }
 
+void MicrophoneProcessor::expectEchoToMove() {
+    if (_canceller)
+        _canceller->expectMove();
+}
+
 void MicrophoneProcessor::enhance(Frame& frame) {
     EnhancerSettings settings = _settings.enhancer;
     if ((_settings.builtInGainControl || _deviceControlsGain) && !settings.controlsGain)

@@ -25,6 +25,8 @@ public:
     void addPlayed(const Frame& frame);
     void cancelEcho(Frame& frame);
     void enhance(Frame& frame);
+    /// For a microphone or a speaker that has been opened anew.
+    void expectEchoToMove();
     /// While there is no microphone: the next one has an echo of its own.
     void forgetEcho() { _canceller.reset(); }
 

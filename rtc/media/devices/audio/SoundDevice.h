@@ -22,6 +22,8 @@ public:
     virtual int delayMs() const { return 0; }
     /// True once for each time that the device was found missing or got lost.
     virtual bool takeFailure() { return false; }
+    /// True once for each time that the device was opened, after which the delay of its sound may be another.
+    virtual bool takeStart() { return false; }
 };
 
 } // namespace qivmme::audio

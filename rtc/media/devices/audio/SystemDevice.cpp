@@ -94,6 +94,8 @@ void SystemDevice::keepOpen(const std::stop_token& stop) {
         for (bool open = isSoundServer == hadSoundServer; open;) {
             const size_t moreBuffer = std::min(_moreBuffer + _missingBuffer.exchange(0), MaxMoreBuffer);
             _gaps.expectMore(moreBuffer - std::exchange(_moreBuffer, moreBuffer));
+            // Before the first sound comes through it.
+            _startToReport = true;
             const SoundSystem::Stream stream = system.start(_direction, _deviceId, *this, moreBuffer);
             if (!stream)
                 break;

@@ -23,6 +23,7 @@ public:
     void play(const Frame& frame) override;
     int delayMs() const override { return _streamDelayMs + int(_ring.size() / SamplesPerMs); }
     bool takeFailure() override { return _failureToReport.exchange(false); }
+    bool takeStart() override { return _startToReport.exchange(false); }
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -45,6 +46,7 @@ private:
     std::atomic<Clock::time_point> _lastCallback{};
     std::atomic<bool> _streamFailed = false;
     std::atomic<bool> _failureToReport = false;
+    std::atomic<bool> _startToReport = false;
     std::atomic<int> _streamDelayMs = 0;
     /// How full the speaker's ring is kept: its largest request of late, and a margin for a tick that comes late.
     std::atomic<size_t> _requestSize = FrameSamples;

@@ -35,17 +35,26 @@ TEST(Echo, IsFoundAgainAfterItsDelayHasJumped) {
 }
 
 TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
-    const EchoScene scene(speech(55), speech(30, 1), {80, 40, -12, 100});
+    const EchoScene scene(speech(65), speech(33, 1), {80, 40, -12, 100});
     audio::MicrophoneProcessor processor;
     processor.settings().initialSuppression = 2;
-    const EchoScene::Figures figures =
-        EchoScene::judge(cancelEcho(processor, scene.played(), scene.heard()), scene.near());
+    const EchoScene::Figures figures = EchoScene::judge(scene.sentThrough(processor), scene.near());
     EXPECT_LT(figures.firstWordsDb, -45);
     EXPECT_LT(figures.settledDb, -55);
     EXPECT_LT(figures.afterPauseDb, -55);
     EXPECT_LT(figures.afterJumpDb, -55);
+    EXPECT_LT(figures.afterRestartDb, -55);
     EXPECT_LT(figures.nearLossDb, 1);
     EXPECT_LT(figures.bothTalkLossDb, 3);
+}
+
+TEST(Echo, IsHeldBackWhenTheMicrophoneIsSwitchedOnLate) {
+    const Sound played = speech(10);
+    Sound heard = EchoRoom{}.echoOf(played);
+    std::fill_n(heard.begin(), 5 * audio::SampleRate, 0);
+    audio::MicrophoneProcessor processor;
+    processor.settings().initialSuppression = 2;
+    EXPECT_LT(levelDb(between(cancelEcho(processor, played, heard), 5, 6)), -45);
 }
 
 TEST(Echo, LetsTheNearTalkerThroughWhileBothSpeak) {

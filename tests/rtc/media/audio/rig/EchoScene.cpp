@@ -26,13 +26,16 @@ constexpr Turn Turns[] = {
     {43, 50, Who::Far, &Figures::afterJumpDb},     {51, 59, Who::Both, &Figures::bothTalkLossDb},
     {60, 63, Who::Far, &Figures::afterPauseDb},    {64, 67, Who::Near, &Figures::nearLossDb},
     {67, 72, Who::Both, &Figures::bothTalkLossDb}, {73, 76, Who::Far, &Figures::afterPauseDb},
+    {77, 86, Who::Far, &Figures::afterRestartDb},  {87, 90, Who::Near, &Figures::nearLossDb},
 };
-constexpr double Length = 77;
+constexpr double Length = 91;
 
 /// How the delay differs from the first.
 constexpr EchoRoom::Jump Jumps[] = {
-    {19, 38, 38}, {30, 70, 108}, {33, 0, 83}, {37.5, 700, 20}, {45, 500, 55}, {54, 9, 64},
+    {19, 38, 38}, {30, 70, 108}, {33, 0, 83}, {37.5, 700, 20}, {45, 500, 55}, {54, 9, 64}, {78, 4000, 90},
 };
+/// After the last of them the engine learns that the speaker has been opened anew.
+constexpr double Reopened = 82;
 
 /// One turn after the other, each going on where the last one stopped.
 Sound voiceOf(Who who, SoundSpan voice) {
@@ -51,8 +54,9 @@ Sound voiceOf(Who who, SoundSpan voice) {
 } // namespace
 
 void EchoScene::Figures::include(const Figures& other) {
-    for (const auto figure : {&Figures::firstWordsDb, &Figures::settledDb, &Figures::afterPauseDb,
-                              &Figures::afterJumpDb, &Figures::nearLossDb, &Figures::bothTalkLossDb})
+    for (const auto figure :
+         {&Figures::firstWordsDb, &Figures::settledDb, &Figures::afterPauseDb, &Figures::afterJumpDb,
+          &Figures::afterRestartDb, &Figures::nearLossDb, &Figures::bothTalkLossDb})
         this->*figure = std::max(this->*figure, other.*figure);
 }
 
@@ -63,6 +67,16 @@ EchoScene::EchoScene(SoundSpan farVoice, SoundSpan nearVoice, EchoRoom room)
         jump.delayMs += room.delayMs;
     _heard = room.echoOf(_played);
     mixInto(_heard, _near);
+}
+
+Sound EchoScene::sentThrough(MicrophoneProcessor& processor) const {
+    const auto part = [&](double from, double to) {
+        return cancelEcho(processor, between(_played, from, to), between(_heard, from, to));
+    };
+    Sound sent = part(0, Reopened);
+    processor.expectEchoToMove();
+    append(sent, part(Reopened, Length));
+    return sent;
 }
 
 EchoScene::Figures EchoScene::judge(SoundSpan left, SoundSpan nearAlone) {

@@ -5,8 +5,8 @@
 namespace support {
 
 /// A talk between the far end, whom the room hears from its speaker, and the near end: turns with pauses between them,
-/// and both at once. Meanwhile the echo's delay jumps, in pauses and in the middle of words, and the speaker's stream
-/// is started again.
+/// and both at once. Meanwhile the echo's delay jumps, in pauses and in the middle of words, and in the end the speaker
+/// is lost for a while.
 class EchoScene {
 public:
     /// The worst that the far end hears of itself, over any 100 ms, in dB relative to full scale; and the most that
@@ -16,6 +16,7 @@ public:
         double settledDb = -120; ///< from the 5th second of far speech on
         double afterPauseDb = -120;
         double afterJumpDb = -120;
+        double afterRestartDb = -120;
         double nearLossDb = 0;
         double bothTalkLossDb = 0;
 
@@ -25,8 +26,8 @@ public:
     /// Its own jumps take the place of those of `room`.
     EchoScene(SoundSpan farVoice, SoundSpan nearVoice, EchoRoom room);
 
-    const Sound& played() const { return _played; }
-    const Sound& heard() const { return _heard; }
+    /// What the far end gets of the microphone.
+    Sound sentThrough(qivmme::audio::MicrophoneProcessor& processor) const;
     /// The near end alone.
     const Sound& near() const { return _near; }
 

@@ -150,6 +150,21 @@ TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
     EXPECT_NEAR(levelDb(capture(4)), levelDb(near), 3);
 }
 
+TEST_F(SoundServer, ItsEchoStaysAwayAfterItWasRestarted) {
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    ASSERT_TRUE(startPaths());
+    ASSERT_TRUE(microphoneHears(talk));
+    ASSERT_EQ(engine->hardware().EnableBuiltInAEC(true), 0);
+    EXPECT_TRUE(eventually([&] { return levelDb(capture(4)) < -55; }));
+
+    server.reset();
+    EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(3)) == 0; }));
+    ASSERT_NO_FATAL_FAILURE(startServer());
+    const Sound after = capture(5);
+    for (size_t at = 0; at < after.size(); at += audio::SampleRate / 10)
+        EXPECT_LT(levelDb(SoundSpan(after).subspan(at, audio::SampleRate / 10)), -55) << at;
+}
+
 TEST_F(SoundServer, ThatStoodStillLeavesTheEchoInItsPlace) {
     startServer();
     ASSERT_TRUE(startPaths());
