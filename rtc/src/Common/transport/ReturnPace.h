@@ -7,7 +7,7 @@ namespace Common {
 /// When the traffic may go back to a connection that was blocked. Some firewalls let only the first packets pass, and
 /// each return to such a path costs seconds. So after one that fails soon the next has to wait, longer each time. It has
 /// no lock: as a value that fits into an atomic, any thread may look at it.
-class ReturnPace {
+class alignas(uint64_t) ReturnPace {
 public:
     bool isDue(unsigned now) const { return now - _changedAt >= _restMs; }
     ReturnPace afterComingUp(unsigned now) const;
