@@ -174,9 +174,9 @@ TEST_F(RoomScreens, TheStacksLoginTakesTheMeetingWithItAndLeavesTheSignInAboveIt
 TEST_F(RoomScreens, ASilentClockIsExplainedUntilItIsHeardAgain) {
     const auto host = openAsGuest();
     EXPECT_TRUE(user.sees("等待Tavren开始交流"));
-    const auto tick = [&] {
-        host->say(Duration, 7);
-        user.settle();
+    auto tick = [&, guest = service(RoomService::Role::Buyer), served = 0]() mutable {
+        host->say(Duration, ++served);
+        user.waitUntil([&] { return guest->serviceDuration() == served; }, "the tick");
     };
     constexpr auto Tip = "Tavren网络不稳定，请耐心等ta回来～";
     tick();
@@ -297,8 +297,12 @@ TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     user.tap("countdownBtn");
     user.wait(2s);
     socket.misbehave({.dropsEchoes = true});
-    user.wait(4s);
-    EXPECT_TRUE(user.sees("网络不稳定，请稍候"));
+    // Echoes from before may still be on their way.
+    const auto isTold = [&] {
+        user.wait(1s);
+        return user.sees("网络不稳定，请稍候");
+    };
+    user.waitUntil(isTold, "the word of the silence");
     socket.misbehave({});
     user.wait(1s);
     user.waitUntil([&] { return !user.sees("网络不稳定，请稍候"); }, "the next echo");
