@@ -44,8 +44,9 @@ void Overlay::resizeEvent(QResizeEvent*) {
     arrange();
 }
 
+// The second tap of a double tap on what has brought it up is none of its own.
 void Overlay::mouseReleaseEvent(QMouseEvent* event) {
-    if (rect().contains(event->pos()))
+    if (_presence == 1 && rect().contains(event->pos()))
         tapped(event->pos());
 }
 

@@ -128,6 +128,9 @@ TEST_F(Overlays, ADoubleTapDoesNotAnswerWhatItsFirstHalfBroughtUp) {
     button->tapped().start([] { ActionSheet::ask({.cancelButton = "取消", .otherButtons = {"男", "女"}}).start(); });
     doubleTap("性别");
     user.answer("男");
+    for (int tap = 0; tap < 2; ++tap)
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, {100, 100});
+    user.answer("男");
 }
 
 TEST_F(Overlays, KeysDoNotReachTheFormUnderAnAlert) {
