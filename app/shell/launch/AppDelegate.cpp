@@ -25,6 +25,7 @@ namespace {
 constexpr auto KeepAlivePeriod = 600s;
 /// A bad network may keep the profile of a stored login back for a minute. The tabs can do without it.
 constexpr auto LongestLaunch = 5s;
+constexpr auto RestorePause = 10s;
 
 bool isComplete(const User& user) {
     return !user.nickName().isEmpty() && !user.city().isEmpty() && !user.avatar().isEmpty() && user.sex().isSet();
@@ -97,12 +98,22 @@ void AppDelegate::showMainView() {
     const Ref<User> stored = StoredLogin::load();
     if (!stored)
         return showIndexView();
-    ModelCenter& center = ModelCenter::sharedCenter();
-    center.setLoginUser(stored);
-    _restore = stored->userInfo()
-                   .takeUntil(center.followLoginUser().skip(1))
-                   .listen([this](const Ref<User>& user) { finishRestore(*user); }, [this] { endLaunch(); });
+    ModelCenter::sharedCenter().setLoginUser(stored);
+    restore(stored);
     MainQueue::after(_bag, LongestLaunch, [this] { endLaunch(); });
+}
+
+void AppDelegate::restore(const Ref<User>& stored) {
+    const auto failed = [this, stored](const Error& error) {
+        endLaunch();
+        // The real-time stack logs in with the profile, so without one the first entry into a meeting would fail.
+        if (error.domain == Error::urlDomain)
+            _restore = MainQueue::after(RestorePause, [this, stored] { restore(stored); });
+    };
+    const auto isAnother = [stored](const Ref<User>& user) { return user != stored; };
+    _restore = stored->userInfo()
+                   .takeUntil(ModelCenter::sharedCenter().followLoginUser().filter(isAnother))
+                   .listen([this](const Ref<User>& user) { finishRestore(*user); }, failed);
 }
 
 void AppDelegate::finishRestore(const User& user) {

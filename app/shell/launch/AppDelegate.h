@@ -29,6 +29,8 @@ private:
 
     void showWelcomeView();
     void showMainView();
+    /// Fetches the profile of a stored login, again and again while there is no network.
+    void restore(const Ref<User>& stored);
     void finishRestore(const User& user);
     /// Shows the tabs, unless they are there already.
     void endLaunch();

@@ -89,6 +89,21 @@ TEST_F(Launch, KeepsTheLoginWithoutAProfileAndLogsTheStackInWhenOneComes) {
     }
 }
 
+TEST_F(Launch, WithoutANetworkTheStackLogsInOnceThereIsOne) {
+    storeLogin(Guest);
+    service.misbehave(ProfilePath, Fault::cut());
+    ASSERT_TRUE(app.didFinishLaunching());
+    user.wait(1min);
+    EXPECT_EQ(user.screenName(), "IndexVC");
+    EXPECT_THAT(platform.calls.filter("client.login "), IsEmpty());
+    service.behave();
+    user.wait(10s);
+    EXPECT_THAT(platform.calls.filter("client.login "), ElementsAre("client.login 102"));
+    service.clearRequests();
+    user.wait(1min);
+    EXPECT_THAT(service.requests(ProfilePath), IsEmpty());
+}
+
 TEST_F(Launch, TheTabsDoNotWaitLongForTheProfile) {
     storeLogin(Newcomer);
     service.misbehave(ProfilePath, Fault::hold());
