@@ -14,6 +14,10 @@ QString Error::description() const {
     return userInfo.value(descriptionKey).toString();
 }
 
+bool Error::isRefusal() const {
+    return domain != urlDomain && domain != responseDomain && *this != serverFault();
+}
+
 QString Error::displayText() const {
     if (domain == urlDomain || domain == responseDomain)
         return QStringLiteral("请求任务超时");

@@ -23,6 +23,8 @@ struct Error {
     static Error serverFault();
 
     QString description() const;
+    /// Whether the service has answered, and said no. After any other error nobody knows what became of the request.
+    bool isRefusal() const;
     /// The message of an error alert: a general text for transport failures, otherwise the domain.
     QString displayText() const;
 

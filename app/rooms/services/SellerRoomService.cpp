@@ -4,6 +4,7 @@
 #include "app/data/Schedule.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
+#include "app/rooms/services/MeetingEnd.h"
 
 namespace mirovo {
 
@@ -16,7 +17,8 @@ constexpr auto LongestLateness = 10s;
 } // namespace
 
 Signal<Unit> SellerRoomService::enterRoom(const Ref<Room>& room) {
-    return BaseRoomService::enterRoom(room).onValue([this] {
+    return BaseRoomService::enterRoom(room).onValue([this, room] {
+        withdrawEnd(room);
         if (_hasNewConference)
             notifyCreateRoom();
     });
@@ -44,8 +46,7 @@ Signal<Unit> SellerRoomService::exitRoom() {
     // Nobody gets into a meeting again whose time is used up, so this is its end, as it would be on the host's screen.
     if (isTimerRunning() && state() == RoomState::Serving && serviceDuration() >= bookedSeconds()) {
         stop().start();
-        if (ModelCenter::sharedCenter().loginUser())
-            room()->closeLive(room()->timeInfo()->scheduleId()).start();
+        recordEnd(room());
     }
     return BaseRoomService::exitRoom();
 }

@@ -24,6 +24,8 @@ using enum RoomAction;
 // The tour takes the screens through whole meetings on the real stack; here are the roads on which things go wrong.
 class RoomScreens : public RoomTest {
 protected:
+    static constexpr auto ClosePath = "api/video/close";
+
     RoomScreens() {
         window.setRootViewController(loadFromNibFile<StandInScreen>("Home"));
         ModelCenter::sharedCenter().conferenceProgressSignal.subscribe(bag,
@@ -52,6 +54,24 @@ protected:
 
     void awaitLoading() {
         user.waitUntil([&] { return !user.isLoading(); }, "the loading to end");
+    }
+
+    /// The host's screen ends the meeting, or else the tap that leaves it from the bar.
+    void runOutOfTime(bool isMinimised = false) {
+        valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+        open(roomAs(Host));
+        if (isMinimised)
+            user.back();
+        user.wait(20s);
+        isMinimised ? user.tap("退出") : user.answer("好的");
+        awaitLoading();
+    }
+    void expectToldOfFailure() {
+        user.waitUntil([&] { return Question::current(); }, "an alert");
+        EXPECT_EQ(user.question(), (Question::Texts{"温馨提示", "操作出错", "好的"}));
+        user.answer("好的");
+        awaitLoading();
+        EXPECT_EQ(user.screenName(), "Home");
     }
 
     void recordNewConference() {
@@ -268,7 +288,7 @@ TEST_F(RoomScreens, TheHostsScreenEndsTheMeetingWhenItsTimeIsUp) {
     expectClosingAlert("交流已结束，感谢您的参与", Host.id);
     EXPECT_TRUE(guest.hears(Stop));
     EXPECT_EQ(guest.heard(Duration).back(), 1800);
-    EXPECT_EQ(api.requests("api/video/close").size(), 1U);
+    EXPECT_EQ(api.requests(ClosePath).size(), 1U);
 }
 
 TEST_F(RoomScreens, AHostWhoLeavesAMinimisedMeetingAfterItsTimeEndsIt) {
@@ -280,16 +300,46 @@ TEST_F(RoomScreens, AHostWhoLeavesAMinimisedMeetingAfterItsTimeEndsIt) {
     user.tap("退出");
     EXPECT_TRUE(guest.hears(Stop));
     expectGone(Host.id);
-    EXPECT_EQ(api.requests("api/video/close").size(), 1U);
+    EXPECT_EQ(api.requests(ClosePath).size(), 1U);
 }
 
-TEST_F(RoomScreens, AHostWhoseLoginHasExpiredIsToldThatTheEndWasNotRecorded) {
-    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
-    api.misbehave("api/video/close", peers::Fault::expiredLogin());
+TEST_F(RoomScreens, AHostIsToldOnTheScreenAndOnTheBarThatTheServiceRefusesTheEnd) {
+    api.misbehave(ClosePath, peers::Fault::refuse("服务繁忙"));
+    for (const bool isMinimised : {false, true}) {
+        api.clearRequests();
+        runOutOfTime(isMinimised);
+        expectToldOfFailure();
+        user.wait(10min);
+        EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+    }
+}
+
+TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn) {
+    api.misbehave(ClosePath, peers::Fault::cut());
+    runOutOfTime();
+    expectToldOfFailure();
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(60, {}, {}));
     open(roomAs(Host));
-    user.wait(20s);
-    user.answer("好的");
-    EXPECT_EQ(user.question(), (Question::Texts{"温馨提示", "操作出错", "好的"}));
+    api.clearRequests();
+    user.wait(1min);
+    EXPECT_THAT(api.requests(ClosePath), IsEmpty());
+    user.back();
+    user.tap("退出");
+
+    for (const auto& fault : {peers::Fault::cut(), peers::Fault::expiredLogin()}) {
+        api.misbehave(ClosePath, fault);
+        runOutOfTime();
+        expectToldOfFailure();
+    }
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    api.clearRequests();
+    user.wait(1min);
+    EXPECT_THAT(api.requests(ClosePath), IsEmpty());
+    api.behave();
+    api.actAs(Host);
+    user.wait(5min);
+    user.wait(5min);
+    EXPECT_EQ(api.requests(ClosePath).size(), 1U);
 }
 
 TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {

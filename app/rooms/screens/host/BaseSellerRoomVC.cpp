@@ -2,6 +2,7 @@
 
 #include "app/base/Combine.h"
 #include "app/data/Schedule.h"
+#include "app/rooms/services/MeetingEnd.h"
 #include "app/shell/text/DateUtil.h"
 
 namespace mirovo {
@@ -104,10 +105,7 @@ void BaseSellerRoomVC::doStopConference() {
 
 void BaseSellerRoomVC::doStopConferenceAction() {
     sellerService().stop().start();
-    // The host is paid for a closed meeting. One that stays open, for an expired login too, can be entered and ended
-    // again, if the host knows.
-    const auto tellHost = [] { Alert::show(AlertTitle, "操作出错", "好的"); };
-    meeting().currentRoom->closeLive(meeting().scheduleId).onError(tellHost).onEmpty(tellHost).start();
+    recordEnd(meeting().currentRoom);
     quitFromRoom(EndedText);
 }
 
