@@ -44,7 +44,7 @@ private:
         fillWhileShown(*this, center.activityJoinCommand, [this] { join(); });
         fillWhileShown(*this, center.activityLotteryCommand,
                        [this] { push(loadFromNibFile<ActivityResultVC>(_activityId)); });
-        center.loginSignal.subscribe(bag(), [this] { loadData(); });
+        loginChanges().subscribe(bag(), [this] { loadData(); });
         center.activityPaySuccessSignal.subscribe(bag(), [this] {
             if (_isPaying)
                 _activity->activityJoinType = 1;

@@ -33,7 +33,14 @@ void InfoVC::viewDidLoad() {
     navigationBar().setTranslucent(true);
     setBarOpaque(false);
     _shareBtn = &navigationBar().addRightButton({}, "icn_share", [this] { share(); });
-    ModelCenter::sharedCenter().followLoginUser().subscribe(bag(), [this] { updateControls(); });
+    ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().subscribe(bag(), [this] { followLogin(); });
+}
+
+void InfoVC::followLogin() {
+    // Whom the last user followed says nothing about the next one.
+    if (_user)
+        _user->ifFocus = Number();
+    updateControls();
     load();
 }
 
@@ -42,9 +49,8 @@ void InfoVC::load() {
         setUser(user);
         return user->hasHostPage() ? firstTopics() : Signal<Refs<Topic>>::just({});
     });
-    whileLoading(showingLoadState(loading, [this] { load(); }))
-        .subscribe(
-            bag(), [this](const Refs<Topic>& topics) { showRows(topics); }, Alert::reporter("获取数据出错"));
+    const auto shown = whileLoading(showingLoadState(loading, [this] { load(); }));
+    _load = shown.listen([this](const Refs<Topic>& topics) { showRows(topics); }, Alert::reporter("获取数据出错"));
 }
 
 Signal<Refs<Topic>> InfoVC::firstTopics() const {

@@ -23,6 +23,7 @@ private:
     void scrollViewDidScroll(double offset) override;
     StatusBarStyle preferredStatusBarStyle() const override;
 
+    void followLogin();
     void load();
     /// Sends the host's first topics, or none, whatever becomes of the request.
     Signal<Refs<Topic>> firstTopics() const;
@@ -42,6 +43,7 @@ private:
     Ref<User> _user;
     Refs<Topic> _topics;
     bool _isBarOpaque = true;
+    Disposable _load;
 };
 
 } // namespace mirovo

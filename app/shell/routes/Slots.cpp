@@ -1,5 +1,6 @@
 #include "app/shell/routes/Slots.h"
 
+#include "app/base/Combine.h"
 #include "app/data/Topic.h"
 #include "app/ui/screens/Window.h"
 
@@ -49,6 +50,13 @@ bool requireLogin() {
 bool isLoginUser(const QString& userId) {
     const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
     return user && user->userId() == userId;
+}
+
+Signal<Unit> loginChanges() {
+    // While the user is asked to sign in again, `loginSignal` is silent.
+    const ModelCenter& center = ModelCenter::sharedCenter();
+    const auto ends = center.followLoginUser().skip(1).filter([](const Ref<User>& user) { return !user; });
+    return merge(center.loginSignal.toUnit(), ends.toUnit());
 }
 
 Ref<Topic> topicWithId(const QString& topicId) {

@@ -42,6 +42,8 @@ bool requireLogin(ViewController& screen);
 /// The same for a row or a change that doesn't know its screen, which is the one in front.
 bool requireLogin();
 bool isLoginUser(const QString& userId);
+/// For a page that shows each user something else: a login, its end, and the moment at which it has merely expired.
+Signal<Unit> loginChanges();
 /// A topic that has only its id, for a screen that loads the rest.
 Ref<Topic> topicWithId(const QString& topicId);
 

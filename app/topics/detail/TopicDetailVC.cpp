@@ -60,7 +60,7 @@ void TopicDetailVC::observeCenter() {
     center.deleteTopicSignal.filter(isShown).subscribe(bag(), [this] { deleteTopic(); });
     center.topicAssessSignal.filter(isShown).subscribe(
         bag(), [this] { open(*this, route::TopicComments{_topic->topicId()}); });
-    merge(center.loginSignal.toUnit(), center.timePaySuccessSignal.toUnit()).subscribe(bag(), [this] { load(); });
+    merge(loginChanges(), center.timePaySuccessSignal.toUnit()).subscribe(bag(), [this] { load(); });
 }
 
 void TopicDetailVC::load() {

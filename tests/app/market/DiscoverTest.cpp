@@ -104,6 +104,9 @@ TEST_F(Activities, AreJoinedByPayingWhileTheyRun) {
     EXPECT_FALSE(user.find("已参与").isEnabled());
     user.tap("participant", 2);
     EXPECT_EQ(user.screenName(), "InfoVC");
+    user.back();
+    center.setLoginUser(nullptr);
+    EXPECT_TRUE(user.find("我要参与").isEnabled());
 }
 
 } // namespace

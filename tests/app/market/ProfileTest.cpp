@@ -317,6 +317,27 @@ TEST_F(Profile, AHostsPageStandsWithoutItsTopicsAndTellsOnlyOfAFollowThatWasMade
     EXPECT_EQ(alert(), "取消关注成功/");
 }
 
+TEST_F(Profile, AHostsPageShowsWhomTheNextUserFollows) {
+    go(route::UserPage{Host.id});
+    EXPECT_TRUE(user.sees("已关注"));
+    center.setLoginUser(nullptr);
+    EXPECT_FALSE(user.sees("已关注"));
+    become(Guest);
+    EXPECT_TRUE(user.sees("已关注"));
+    become(Newcomer);
+    user.tap("关注");
+    EXPECT_EQ(alert(), "关注成功/");
+}
+
+TEST_F(Profile, ATopicsPageIsAVisitorsAsSoonAsItsHostsLoginHasExpired) {
+    become(Host);
+    openMine("我的话题");
+    user.tap("titleLabel");
+    EXPECT_TRUE(user.sees("添加时间"));
+    center.setLoginUser(nullptr);
+    EXPECT_FALSE(user.sees("添加时间"));
+}
+
 TEST_F(Profile, APagesHeaderTellsWhichCountWasTapped) {
     using enum UserInfoHeadView::Count;
     for (const auto& [person, left, right] : {std::tuple(Host, Shares, Fans), {Guest, Seen, Comments}}) {
