@@ -101,6 +101,9 @@ public:
     CommandSlot<Ref<Order>> mineOrderCommand;
     CommandSlot<Ref<User>> cancelFollowCommand;
 
+    /// The list that shows loads anew: a change has been made whose screen the user had left before the answer.
+    CommandSlot<> refreshList;
+
     // Slots of the topic and activity screens.
     CommandSlot<Ref<Schedule>> topicDotCommand;
     CommandSlot<QObject*> topicEditorCommand; ///< The photo editor's view.

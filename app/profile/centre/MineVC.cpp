@@ -57,6 +57,7 @@ private:
         StaticTableViewController::viewDidLoad();
         tableView->setTableHeaderView(_headerView);
         _headerView->tapped().subscribe(bag(), [this](Target target) { openFromHeader(target); });
+        fillWhileShown(*this, _center.refreshList, [this] { getInfoData(); });
         _center.followLoginUser(&User::userId).distinct().subscribe(bag(), [this] {
             _headerView->setTags({});
             getTagData();

@@ -137,6 +137,7 @@ StatusBarStyle InfoVC::preferredStatusBarStyle() const {
 
 void InfoVC::toggleFollow() {
     submit(_user->ifFocus().toBool() ? _user->unFollowUserWithId(_userId) : _user->followUserWithId(_userId), [this] {
+        ModelCenter::sharedCenter().refreshList.execute();
         updateControls();
         Alert::show(_user->ifFocus().toBool() ? "关注成功" : "取消关注成功", QString(), "好的");
     });

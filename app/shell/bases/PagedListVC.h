@@ -3,6 +3,7 @@
 #include "app/data/ModelCenter.h"
 #include "app/data/User.h"
 #include "app/shell/bases/MutableTableViewController.h"
+#include "app/shell/routes/Slots.h"
 #include "app/ui/Screen.h"
 
 namespace mirovo {
@@ -34,10 +35,12 @@ protected:
     /// Makes the rows tappable. Call it before the first load.
     void onRowTap(Handler<Ref<Item>> action) { _rowTap = std::move(action); }
 
-    /// For a list whose content the screens behind it change: page 1 loads anew each time that the list comes back.
+    /// For a list whose content the screens behind it change: page 1 loads anew each time that the list comes back, and
+    /// when such a change is made later than that.
     void reloadOnReturn() {
         const auto isAppearing = [](Appearance appearance) { return appearance == Appearance::Appearing; };
         this->appearanceChanges().filter(isAppearing).skip(1).subscribe(this->bag(), [this] { this->reload(); });
+        fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] { this->reload(); });
     }
 
     void viewDidLoad() override {

@@ -134,7 +134,10 @@ void TopicDetailVC::changeSchedule(const Ref<Schedule>& schedule) {
 
 void TopicDetailVC::deleteTopic() {
     Alert::confirm("删除话题", "删除后不能恢复，确定要删除吗？", "取消", "删除").subscribe(bag(), [this] {
-        submit(_topic->deleteTopic().onError(Alert::reporter("删除失败")), [this] { popSelf(); });
+        submit(_topic->deleteTopic().onError(Alert::reporter("删除失败")), [this] {
+            ModelCenter::sharedCenter().refreshList.execute();
+            popSelf();
+        });
     });
 }
 

@@ -72,6 +72,7 @@ void WithdrawVC::withdraw() {
     const Signal<bool> payOut = User::applyCash(_amountField->amount(), int(PayType::WeChat), _passwordField->text(),
                                                 _nameField->text(), _accountField->text());
     submit(bindWeChatIfNeeded().flatMap([payOut] { return payOut; }).onError(Alert::reporter("提现失败")), [this] {
+        ModelCenter::sharedCenter().refreshList.execute();
         popSelf();
         Alert::show("提现申请已提交", "款项将转入您绑定的微信", "好的");
     });

@@ -161,6 +161,45 @@ TEST_F(Profile, WhatAnEditorSavesShowsThoughTheUserHasGoneBackBeforeTheAnswer) {
     }
 }
 
+TEST_F(Profile, AListLoadsAnewForAChangeWhoseAnswerComesAfterTheReturnToIt) {
+    become(Host);
+    support::valueOf(User::bindTheThirdWithType(SocialType::WeChat, "wechat-host"));
+    const auto fillInWithdrawal = [this] {
+        user.tap("提现");
+        user.type("amountField", "1");
+        user.type("passwordField", HostPayPassword);
+    };
+    const auto askToDeleteTopic = [this] {
+        user.scrollTo("[草稿] 怎样做一次有用的用户访谈");
+        user.tap("[草稿] 怎样做一次有用的用户访谈");
+        user.tap("icn_share");
+        user.tap("删除话题");
+    };
+    const std::tuple<Account, QString, std::function<void()>, QString, QString, int> changes[] = {
+        {Host, "我的收入", fillInWithdrawal, "确认提现", "api/user/withdraw", 1},
+        {Host, "我的收入", fillInWithdrawal, "确认提现", "api/user/withdraw", 2},
+        {Host, "我的话题", askToDeleteTopic, "删除", "api/topic/delete", 1},
+        {Guest, "关注Tavren", [this] { user.tap("nameLabel"); }, "已关注", "api/fans/delete_user", 1}};
+    for (const auto& [owner, list, prepare, button, path, screensBack] : changes) {
+        SCOPED_TRACE(path.toStdString());
+        become(owner);
+        openMine(list);
+        prepare();
+        service.clearRequests();
+        whileHeld(path, [&] {
+            user.tap(button);
+            user.waitUntil([&] { return !service.requests(path).empty(); }, path);
+            for (int screen = 0; screen < screensBack; ++screen)
+                user.back();
+            user.waitUntil([] { return requestsInFlight() == 1; }, "the screen as it was");
+            service.clearRequests();
+        });
+        EXPECT_THAT(service.requests(), Not(IsEmpty()));
+        if (user.question())
+            user.answer("好的");
+    }
+}
+
 TEST_F(Profile, TagsFollowTheLoginAndAChangeWithoutOneAsksForIt) {
     for (const auto& [isInEditor, tag, change] :
          {std::tuple{false, "旅行", "性别"}, {true, "旅行 X", "摄影"}, {true, "旅行 X", "自定义标签"}}) {
