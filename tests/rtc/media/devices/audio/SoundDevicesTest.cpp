@@ -151,7 +151,7 @@ TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
 }
 
 TEST_F(SoundServer, ItsEchoStaysAwayAfterItWasRestarted) {
-    ASSERT_NO_FATAL_FAILURE(startServer());
+    startServer();
     ASSERT_TRUE(startPaths());
     ASSERT_TRUE(microphoneHears(talk));
     ASSERT_EQ(engine->hardware().EnableBuiltInAEC(true), 0);
@@ -159,10 +159,8 @@ TEST_F(SoundServer, ItsEchoStaysAwayAfterItWasRestarted) {
 
     server.reset();
     EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(3)) == 0; }));
-    ASSERT_NO_FATAL_FAILURE(startServer());
-    const Sound after = capture(5);
-    for (size_t at = 0; at < after.size(); at += audio::SampleRate / 10)
-        EXPECT_LT(levelDb(SoundSpan(after).subspan(at, audio::SampleRate / 10)), -55) << at;
+    startServer();
+    EXPECT_LT(loudestDb(capture(5)), -55);
 }
 
 TEST_F(SoundServer, ThatStoodStillLeavesTheEchoInItsPlace) {
