@@ -1,5 +1,6 @@
 #include "peers/room/MemberLink.h"
 
+#include "rtc/src/client/qod/SoundCopies.h"
 #include "rtc/src/toolbox/Sequence.h"
 
 #include <utility>
@@ -14,17 +15,15 @@ constexpr uint32_t HighestUpload = 3'000'000;
 constexpr uint32_t HighestDownload = 10'000'000;
 /// Repeats may go so far beyond the limit.
 constexpr double RepeatHeadroom = 1.25;
-/// Copies go on for so long after the member has last missed a packet.
-constexpr int64_t CopyForMs = 10'000;
 constexpr uint8_t LowestLevel = 1;
-/// Losses come in bursts, which a copy sent at once would hardly outlast.
-constexpr int64_t SoundCopyMs = 20;
 /// How often `process` is called.
 constexpr int64_t TickMs = 10;
-/// From this share on too many packets are lost together with their copy, and another is sent between the two.
-constexpr double HeavyLoss = 0.08;
-/// Over how many packets the share is averaged.
-constexpr int MissedWindow = 256;
+/// From these shares of missed packets on, each packet of sound gets a second and a third copy.
+constexpr double LightLoss = 0.02;
+constexpr double HeavyLoss = 0.1;
+/// Over how many packets the share is averaged: many more than are lost before a link that has just become narrow is
+/// known to queue, where copies would only do harm.
+constexpr int MissedWindow = 1024;
 
 } // namespace
 
@@ -57,7 +56,7 @@ bool MemberLink::deservesCopy(const QodHeader& header, bool isRepeat) const {
 }
 
 bool MemberLink::isLossyWithRoom() const {
-    return _sinceLossDown.elapsed() < CopyForMs && !_down.isQueueing() &&
+    return _sinceLossDown.elapsed() < CopyAfterLossMs && !_down.isQueueing() &&
            2 * int64_t{_session.GetSendRate()} < _down.rate();
 }
 
@@ -65,12 +64,10 @@ void MemberLink::sendMedia(const QodHeader& header, rtc::ByteSpan payload) {
     _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
     if (header.type != PacketType::Audio || !isLossyWithRoom())
         return;
-    const auto sendAgainAfter = [&](int64_t ms) {
-        _soundCopies.emplace(rtc::monotonicMs() + ms - TickMs / 2, SoundCopy{header, {payload.begin(), payload.end()}});
-    };
-    sendAgainAfter(SoundCopyMs);
-    if (_missedShare >= HeavyLoss)
-        sendAgainAfter(SoundCopyMs / 2);
+    const size_t copies = 1 + (_missedShare >= LightLoss) + (_missedShare >= HeavyLoss);
+    for (const Ms after : std::span(SoundCopiesAfterMs).first(copies))
+        _soundCopies.emplace(rtc::monotonicMs() + after - TickMs / 2,
+                             SoundCopy{header, {payload.begin(), payload.end()}});
 }
 
 void MemberLink::sendDueCopies() {

@@ -11,7 +11,7 @@ namespace peers {
 
 /// The server's end of one member's media session, with a limit for each direction. While the way down loses packets
 /// and has room to spare, it sends twice what can't wait for a repair: pictures of the lowest level and repeats at
-/// once, and sound 20 ms later.
+/// once, and sound a little later.
 class MemberLink final : rtc::qod::QodTransport {
 public:
     using Send = std::function<void(rtc::ByteSpan datagram)>;
@@ -64,7 +64,7 @@ private:
     uint32_t _lastBlockTime = 0;
     /// By the low bits of their numbers.
     std::array<Sent, 4096> _sent{};
-    /// Of the last few hundred packets, before any repair.
+    /// Of the last thousand packets or so, before any repair.
     double _missedShare = 0;
     std::optional<uint32_t> _membersEstimate;
     /// By the time at which they are due.

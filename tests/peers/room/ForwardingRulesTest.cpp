@@ -142,11 +142,11 @@ TEST(MemberLink, SendsSoundAgainLaterAndTheLowestLevelTwiceWhileTheMemberMissesP
     int sent = 0;
     MemberLink link("ann", [&](rtc::ByteSpan datagram) { sent += rtc::qod::IsQodPacket(datagram); });
     link.process(); // which sends the first keepalive
-    /// At once, 10 ms later, and 20 ms later.
+    /// At once, and 10, 20 and 30 ms later.
     const auto timesSent = [&](PacketType type, uint8_t level) {
         sent = 0;
         link.sendMedia({.senderIndex = 1, .layerId = level, .type = type}, rtc::Bytes(100));
-        std::array<int, 3> times{sent};
+        std::array<int, 4> times{sent};
         for (int& later : std::span(times).subspan(1)) {
             sent = 0;
             clock.advance(10ms);
@@ -155,21 +155,26 @@ TEST(MemberLink, SendsSoundAgainLaterAndTheLowestLevelTwiceWhileTheMemberMissesP
         }
         return times;
     };
-    using Times = std::array<int, 3>;
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0}));
+    using Times = std::array<int, 4>;
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0, 0}));
     link.receiveControl(rtc::qod::buildQodc({.nacks = {1}}).value());
     clock.advance(1s);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 1}));
-    EXPECT_EQ(timesSent(PacketType::Camera, 1), (Times{2, 0, 0}));
-    EXPECT_EQ(timesSent(PacketType::Camera, 3), (Times{1, 0, 0}));
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 1, 0}));
+    EXPECT_EQ(timesSent(PacketType::Camera, 1), (Times{2, 0, 0, 0}));
+    EXPECT_EQ(timesSent(PacketType::Camera, 3), (Times{1, 0, 0, 0}));
 
-    std::vector<uint16_t> many(30);
-    std::iota(many.begin(), many.end(), 1);
-    link.receiveControl(rtc::qod::buildQodc({.nacks = many}).value());
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1}));
+    const auto missMany = [&link](uint16_t first, int count) {
+        std::vector<uint16_t> many(count);
+        std::iota(many.begin(), many.end(), first);
+        link.receiveControl(rtc::qod::buildQodc({.nacks = many}).value());
+    };
+    missMany(100, 30);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1, 0}));
+    missMany(200, 100);
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1, 1}));
     clock.advance(10s);
     link.process();
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0}));
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0, 0}));
 }
 
 } // namespace

@@ -109,8 +109,7 @@ TEST_F(Media, TwentyPercentLossIsNoCongestionAndHardlyAPacketStaysLost) {
     }
 }
 
-TEST_F(Media, SoundThatTheLinkLosesIsThere20MsLaterAndPassedOnOnce) {
-    const peers::RoomLinkFaults lossy{.loss = 0.05, .delayMs = 25};
+TEST_F(Media, SoundThatTheLinkLosesIsThereALittleLaterAndPassedOnOnce) {
     const auto shareWithin60Ms = [&] {
         meeting.run(20s);
         std::map<int64_t, int64_t> delays;
@@ -120,13 +119,18 @@ TEST_F(Media, SoundThatTheLinkLosesIsThere20MsLaterAndPassedOnOnce) {
         sound()->onPacket = nullptr;
         return double(std::ranges::count_if(delays, [](const auto& delay) { return delay.second <= 60; })) / 1000;
     };
-    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
-    EXPECT_GE(shareWithin60Ms(), 0.99);
-    EXPECT_LE(sound()->received.packets, 1001);
-
-    meeting.server.setFaults("ann", {});
-    meeting.server.setFaults("bob", {.up = lossy, .down = lossy});
-    EXPECT_GE(shareWithin60Ms(), 0.99);
+    // At 3 % the client's protection stays off.
+    for (const double loss : {0.03, 0.05, 0.2}) {
+        for (const std::string lossyMember : {"ann", "bob"}) {
+            const peers::RoomLinkFaults lossy{.loss = loss, .delayMs = 25};
+            meeting.server.setFaults(lossyMember, {.up = lossy, .down = lossy});
+            EXPECT_GE(shareWithin60Ms(), 0.995) << lossyMember << loss;
+            if (lossyMember == "ann") {
+                EXPECT_LE(sound()->received.packets, 1001);
+            }
+            meeting.server.setFaults(lossyMember, {});
+        }
+    }
 }
 
 TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {

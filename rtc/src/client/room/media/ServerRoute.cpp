@@ -6,10 +6,7 @@ using namespace rtc::qod;
 
 namespace {
 
-/// Losses come in bursts, which a copy sent at once would hardly outlast. A longer wait would delay all speech.
-constexpr std::chrono::milliseconds SoundCopyAfter{20};
-/// From here on too many packets are lost together with their copy, and another is sent between the two. It takes some
-/// of the rate that is reserved for repeating what is lost.
+/// From here on each packet of sound gets one more copy, which takes some of the rate that is reserved for repeats.
 constexpr int HeavyLossPercent = 10;
 
 SessionSettings settingsOf(const VyxConfig& config) {
@@ -48,19 +45,32 @@ void ServerRoute::updateIdentity() {
 }
 
 int ServerRoute::send(const QodHeader& header, rtc::ByteSpan payload) {
-    if (header.type == PacketType::Audio && _state.audioFec)
+    if (header.type == PacketType::Audio)
         protectSound(header, payload);
     return _session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
 }
 
+size_t ServerRoute::copiesOfSound() {
+    if (_session->GetRemoteReport().block.fractionLost > 0)
+        _sinceLoss.restart();
+    const bool isLossyWithRoom =
+        _sinceLoss.elapsed() < CopyAfterLossMs && 2 * uint64_t{_session->GetSendRate()} < _adaptation.upBitrate;
+    if (!_state.audioFec && !isLossyWithRoom)
+        return 0;
+    return 1 + isLossyWithRoom + (_adaptation.lossPercent >= HeavyLossPercent);
+}
+
 void ServerRoute::protectSound(const QodHeader& header, rtc::ByteSpan payload) {
+    const size_t copies = copiesOfSound();
+    if (copies == 0)
+        return;
     const auto sendAgain = [weak = std::weak_ptr(_session), header, copy = rtc::Bytes(payload.begin(), payload.end())] {
         if (const auto session = weak.lock())
             session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, copy);
     };
-    _copyTimers[0].startOnce(_state.services.task, SoundCopyAfter, sendAgain);
-    if (_adaptation.lossPercent >= HeavyLossPercent)
-        _copyTimers[1].startOnce(_state.services.task, SoundCopyAfter / 2, sendAgain);
+    for (size_t copy = 0; copy < copies; ++copy)
+        _copyTimers[copy].startOnce(_state.services.task, std::chrono::milliseconds(SoundCopiesAfterMs[copy]),
+                                    sendAgain);
 }
 
 int ServerRoute::SendPacket(rtc::ByteSpan datagram) {

@@ -1,13 +1,14 @@
 #pragma once
 
+#include "rtc/src/client/qod/SoundCopies.h"
 #include "rtc/src/client/room/media/MediaRoute.h"
 #include "rtc/src/client/room/media/RoomAdaptation.h"
 #include "rtc/src/zos/OwnedTimer.h"
 
 namespace vyx {
 
-/// All media goes through one session with the room server, which forwards it. While audio FEC is on, each packet of
-/// sound is sent a second time a little later.
+/// All media goes through one session with the room server, which forwards it. While audio FEC is on, or packets are
+/// lost and there is room to spare, each packet of sound is sent again a little later.
 class ServerRoute final : public MediaRoute, rtc::qod::QodTransport {
 public:
     /// The session is set up as the room's configuration says.
@@ -30,6 +31,7 @@ public:
     std::optional<LinkStatistics> statistics(const std::optional<std::string>& actorId) const override;
 
 private:
+    size_t copiesOfSound();
     void protectSound(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     int SendPacket(rtc::ByteSpan datagram) override;
 
@@ -37,7 +39,9 @@ private:
     /// Shared with a copy that waits for its time.
     const std::shared_ptr<rtc::qod::QodQodcImpl> _session;
     RoomAdaptation _adaptation;
-    std::array<rtc::OwnedTimer, 2> _copyTimers;
+    /// Since the server last reported any of what we send.
+    rtc::Stopwatch _sinceLoss = rtc::Stopwatch::due();
+    std::array<rtc::OwnedTimer, rtc::qod::SoundCopiesAfterMs.size()> _copyTimers;
 };
 
 } // namespace vyx
