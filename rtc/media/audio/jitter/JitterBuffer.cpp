@@ -91,13 +91,17 @@ int64_t JitterBuffer::offset() const {
 }
 
 int64_t JitterBuffer::targetOffset() const {
-    int64_t jitter = _transits.slowestWaitedFor() - _transits.quickest();
+    const int64_t quickest = _transits.quickest();
+    int64_t jitter = _transits.slowestWaitedFor() - quickest;
     if (_transits.allInOrder()) {
-        // The packets have queued. A queue may well grow further, and the speech should be stretched before it does.
-        jitter = _transits.slowest() - _transits.quickest();
-        jitter += std::clamp<int64_t>((jitter - HarmlessJitter) / 2, 0, MaxMargin);
+        // One late packet was only held up, but several have queued. A queue may well grow further, and the speech
+        // should be stretched before it does.
+        const int64_t slowest = _transits.slowest() - quickest;
+        const bool haveQueued = _transits.secondSlowest() - quickest > HarmlessJitter;
+        jitter = haveQueued ? slowest + std::clamp<int64_t>((slowest - HarmlessJitter) / 2, 0, MaxMargin)
+                            : std::max(jitter, std::min(slowest, HarmlessJitter));
     }
-    return _transits.quickest() + std::max(std::min<int64_t>(jitter, MaxDelayMs * SamplesPerMs), _minimumDelay);
+    return quickest + std::max(std::min<int64_t>(jitter, MaxDelayMs * SamplesPerMs), _minimumDelay);
 }
 
 bool JitterBuffer::nextPacketFollows() const {

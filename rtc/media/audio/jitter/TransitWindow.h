@@ -1,26 +1,32 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <deque>
 
 namespace qivmme::audio {
 
-/// The transit times of the last few seconds' packets. A transit time is a packet's arrival less its time stamp, so
+/// The transit times of the last seconds' packets. A transit time is a packet's arrival less its time stamp, so
 /// only the differences between them mean something. All times are in samples.
 class TransitWindow {
 public:
     void add(int64_t transit, int64_t now, bool inOrder);
-    void clear() { _packets.clear(); }
+    void clear() {
+        _packets.clear();
+        _firstRecent = 0;
+    }
 
     bool empty() const { return _packets.empty(); }
     // These need a packet.
     int64_t latest() const { return _packets.back().transit; }
+    // Of the last few seconds, which is how long a burst of jitter is paid for.
     int64_t quickest() const { return _quickest; }
     int64_t slowest() const { return _slowest; }
-    /// The slowest but for the few that are not worth the delay of all others.
-    int64_t slowestWaitedFor() const { return _slowestWaitedFor; }
+    int64_t secondSlowest() const { return _secondSlowest; }
     /// None of them was overtaken, or a copy of a lost one.
     bool allInOrder() const { return _allInOrder; }
+    /// The slowest, but for the few of a longer time that are not worth the delay of all others.
+    int64_t slowestWaitedFor() const { return _slowestWaitedFor; }
 
 private:
     struct Packet {
@@ -30,8 +36,11 @@ private:
     };
 
     std::deque<Packet> _packets;
+    /// From here on they are recent.
+    size_t _firstRecent = 0;
     int64_t _quickest = 0;
     int64_t _slowest = 0;
+    int64_t _secondSlowest = 0;
     int64_t _slowestWaitedFor = 0;
     bool _allInOrder = true;
 };

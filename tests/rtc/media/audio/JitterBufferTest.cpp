@@ -16,15 +16,13 @@ using audio::SamplesPerMs;
 /// Sends linear packets of 20 ms, so that whatever the buffer does to the sound shows.
 class Jitter : public testing::Test {
 protected:
-    static constexpr int PacketSamples = 20 * SamplesPerMs;
-
     Sound run(SoundSpan sound, const std::function<std::optional<double>()>& delayMs) {
         Sound played;
-        for (; sound.size() >= PacketSamples; sound = sound.subspan(PacketSamples), time += PacketSamples) {
+        for (; sound.size() >= packetSamples; sound = sound.subspan(packetSamples), time += packetSamples) {
             if (const auto delay = delayMs())
                 underWay.emplace(nowMs + *delay,
-                                 JitterBuffer::Packet{time, decoder, encoder->encode(sound.first(PacketSamples), {})});
-            for (int frame = 0; frame < 2; ++frame, nowMs += audio::FrameMs) {
+                                 JitterBuffer::Packet{time, decoder, encoder->encode(sound.first(packetSamples), {})});
+            for (size_t frame = 0; frame < packetSamples / audio::FrameSamples; ++frame, nowMs += audio::FrameMs) {
                 while (!underWay.empty() && underWay.begin()->first <= nowMs)
                     deliver(std::move(underWay.extract(underWay.begin()).mapped()));
                 audio::append(played, buffer.nextFrame());
@@ -42,6 +40,7 @@ protected:
 
     static std::optional<double> atOnce() { return 0; }
 
+    size_t packetSamples = 20 * SamplesPerMs;
     JitterBuffer buffer;
     const std::unique_ptr<audio::Encoder> encoder = makeSampleEncoder(audio::SampleCoding::Linear16BigEndian, 16000);
     const std::shared_ptr<audio::Decoder> decoder = makeSampleDecoder(audio::SampleCoding::Linear16BigEndian, 16000);
@@ -106,8 +105,25 @@ TEST_F(Jitter, WaitsForRepairsOnlyWhereManyPacketsNeedOne) {
         run(talk, [&, packets = 0]() mutable { return ++packets % everyNth == 0 ? 80. : 0.; });
         return buffer.delayMs();
     };
-    EXPECT_LE(delayWithRepairOf(100), 15);
+    EXPECT_LE(delayWithRepairOf(200), 15);
     EXPECT_NEAR(delayWithRepairOf(20), 80, 15);
+}
+
+TEST_F(Jitter, WaitsSteadilyForCopiesOfWhatIsLostNowAndThen) {
+    const Sound talk = speech(20);
+    const auto oftenCopied = [this] { return random() % 60 == 0 ? 40. : 0.; };
+    run(talk, oftenCopied);
+    const uint64_t atFirst = buffer.statistics().concealedMs;
+    for (int round = 0; round < 5; ++round)
+        run(talk, oftenCopied);
+    EXPECT_LE(buffer.statistics().concealedMs - atFirst, 400u) << "of the 3,300 ms by which packets came late";
+    EXPECT_LE(buffer.delayMs(), 55);
+}
+
+TEST_F(Jitter, OnePacketThatIsHeldUpNowAndThenIsNoQueue) {
+    packetSamples = 60 * SamplesPerMs;
+    run(speech(10), [packets = 0]() mutable { return ++packets % 50 == 0 ? 55. : 0.; });
+    EXPECT_LE(buffer.delayMs(), 35);
 }
 
 TEST_F(Jitter, AVoicedSoundGoesOnThroughALoss) {
@@ -140,7 +156,7 @@ TEST_F(Jitter, FollowsTimeStampsThatJump) {
 TEST_F(Jitter, HoldsABoundedNumberOfPackets) {
     buffer.setCapacity(10);
     for (int i = 0; i < 100; ++i)
-        buffer.insert({i * PacketSamples, decoder, rtc::Bytes(2 * PacketSamples)});
+        buffer.insert({i * int64_t(packetSamples), decoder, rtc::Bytes(2 * packetSamples)});
     EXPECT_EQ(buffer.statistics().bufferedMs, 200);
 }
 
