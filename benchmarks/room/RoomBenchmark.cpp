@@ -7,6 +7,7 @@
 #include "tests/rtc/client/support/SimulatedMeeting.h"
 #include "tests/support/sound/Sound.h"
 
+#include <numeric>
 #include <set>
 
 using namespace std::chrono_literals;
@@ -40,16 +41,26 @@ public:
         _buffer.nextFrame();
         if (const auto position = _buffer.position(); position && isMeasured) {
             _delaysMs.push_back(double(rtc::monotonicMs() + FrameMs - _startMs - *position / SamplesPerMs));
-            _concealedMs += double(_buffer.statistics().concealedMs - concealedBefore);
+            _concealedMs.push_back(double(_buffer.statistics().concealedMs - concealedBefore));
         }
     }
 
     void report(const std::string& line) const {
         bench::report(line + ".sound_delay", bench::percentile(_delaysMs, 0.5), "ms");
-        bench::report(line + ".concealed", 100 * _concealedMs / FrameMs / double(_delaysMs.size()), "%");
+        bench::report(line + ".concealed", concealedPercent(0, _concealedMs.size()), "%");
+        constexpr size_t Minute = 60'000 / FrameMs;
+        double worst = 0;
+        for (size_t from = 0; from + Minute <= _concealedMs.size(); from += Minute)
+            worst = std::max(worst, concealedPercent(from, Minute));
+        bench::report(line + ".concealed_worst_minute", worst, "%");
     }
 
 private:
+    double concealedPercent(size_t from, size_t frames) const {
+        const auto first = _concealedMs.begin() + std::ptrdiff_t(from);
+        return 100 * std::accumulate(first, first + std::ptrdiff_t(frames), 0.) / double(FrameMs * frames);
+    }
+
     void receive(int64_t sentMs) {
         static const std::vector<rtc::Bytes> packets = spokenPackets();
         // A receiver of RTP takes each packet once.
@@ -66,8 +77,9 @@ private:
     const std::shared_ptr<Decoder> _decoder = makeOpusDecoder();
     JitterBuffer _buffer;
     std::set<int64_t> _received;
+    // For each frame.
     std::vector<double> _delaysMs;
-    double _concealedMs = 0;
+    std::vector<double> _concealedMs;
 };
 
 /// A host, and a guest whose link is the bad one. Both speak and send their picture.
@@ -100,11 +112,15 @@ private:
     Ear _guestsEar{_guest, "host"};
 };
 
+/// Each minute begins on a link that has lost nothing until shortly before.
 void measureLoss(int percent) {
     Meeting meeting;
     const peers::RoomLinkFaults lossy{.loss = percent / 100., .delayMs = OneWayMs};
-    meeting.run(20s, lossy);
-    meeting.run(10min, lossy, /*isMeasured=*/true);
+    for (int round = 0; round < 20; ++round) {
+        meeting.run(30s, {.delayMs = OneWayMs});
+        meeting.run(5s, lossy);
+        meeting.run(1min, lossy, /*isMeasured=*/true);
+    }
     meeting.report("room.loss" + std::to_string(percent));
 }
 
