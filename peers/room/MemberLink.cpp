@@ -22,7 +22,7 @@ constexpr int64_t TickMs = 10;
 constexpr double LightLoss = 0.02;
 constexpr double HeavyLoss = 0.1;
 /// Over how many packets the share is averaged: many more than are lost before a link that has just become narrow is
-/// known to queue, where copies would only do harm.
+/// known to queue, since further copies would only lengthen that queue.
 constexpr int MissedWindow = 1024;
 
 } // namespace

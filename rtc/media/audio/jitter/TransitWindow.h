@@ -6,7 +6,7 @@
 
 namespace qivmme::audio {
 
-/// The transit times of the last seconds' packets. A transit time is a packet's arrival less its time stamp, so
+/// The transit times of the packets of the last 14 s. A transit time is a packet's arrival less its time stamp, so
 /// only the differences between them mean something. All times are in samples.
 class TransitWindow {
 public:
