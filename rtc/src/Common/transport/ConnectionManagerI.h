@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/Net.h"
+#include "rtc/src/Common/transport/AnswerWatch.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
 #include "rtc/src/Common/transport/Upcalls.h"
@@ -55,6 +56,8 @@ public:
     std::atomic<bool> networkChanged = false;
     /// Set when UDP turns out to be blocked, cleared by any datagram: meanwhile the other pairs find out sooner.
     std::atomic<bool> udpBlocked = false;
+    /// Of all UDP connections together.
+    AnswerWatch rawDataWatch;
 
     Handle<AgentFactory> agents() const { return _agents; }
     /// One that has neither a sender nor a place here yet.

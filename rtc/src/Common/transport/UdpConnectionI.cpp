@@ -13,8 +13,6 @@ constexpr int AckTimeoutMs = 6000;
 constexpr int AckTimeoutAfterNetworkChangeMs = 3000;
 constexpr int AckTimeoutOfBlockedMs = 1000;
 constexpr int DataTimeoutMs = 30000;
-/// A peer that takes part in an exchange of raw data is seldom silent for longer.
-constexpr int RawDataPatienceMs = 1000;
 
 static_assert(std::atomic<BlockageWatch>::is_always_lock_free && std::atomic<ReturnPace>::is_always_lock_free);
 
@@ -29,8 +27,8 @@ void UdpConnectionI::recvData(int first, int second, const unsigned char* data, 
     if (len <= 0)
         return;
     markActive();
-    if (_hasUnansweredRawData.load(std::memory_order_relaxed))
-        _hasUnansweredRawData.store(false, std::memory_order_relaxed);
+    _answerWatch.onHeard();
+    _manager->rawDataWatch.onHeard();
     for (std::atomic<bool>* mark : {&_manager->networkChanged, &_manager->udpBlocked})
         if (*mark)
             *mark = false;
@@ -125,10 +123,9 @@ void UdpConnectionI::onWirePacket(const Stream& packet) {
 }
 
 bool UdpConnectionI::sendRawData(NetSender& sender, int first, int second, Stream escaped) {
-    if (!_hasUnansweredRawData.load(std::memory_order_relaxed)) {
-        _unansweredSince.store(getCurTicks(), std::memory_order_relaxed);
-        _hasUnansweredRawData.store(true, std::memory_order_release);
-    }
+    const unsigned now = getCurTicks();
+    _answerWatch.onSent(now);
+    _manager->rawDataWatch.onSent(now);
     return sender.send(first, second, escaped) > 0;
 }
 
@@ -185,9 +182,9 @@ int UdpConnectionI::ackTimeout(bool hasChoice) const {
     return hasChoice && _manager->udpBlocked ? AckTimeoutOfBlockedMs : AckTimeoutMs;
 }
 
+/// A path that is idle now may be the next to carry the data, so it is in doubt with the one that does.
 bool UdpConnectionI::isRawDataUnanswered(unsigned now) const {
-    return _hasUnansweredRawData.load(std::memory_order_acquire) &&
-           int(now - _unansweredSince.load(std::memory_order_relaxed)) >= RawDataPatienceMs;
+    return _answerWatch.isOverdue(now) || (_dataReceiver && _manager->rawDataWatch.isOverdue(now));
 }
 
 void UdpConnectionI::judgeSilence(unsigned now) {

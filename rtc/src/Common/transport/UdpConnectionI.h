@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Common/NetStream.h"
+#include "rtc/src/Common/transport/AnswerWatch.h"
 #include "rtc/src/Common/transport/BlockageWatch.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/ReturnPace.h"
@@ -51,8 +52,7 @@ private:
     std::atomic<unsigned> _run = 0;
     std::atomic<bool> _hasToldReset = false; ///< and no payload has begun since
 
-    std::atomic<bool> _hasUnansweredRawData = false; ///< sent since anything was last heard
-    std::atomic<unsigned> _unansweredSince = 0;
+    AnswerWatch _answerWatch;
     // Changed by the events.
     std::atomic<BlockageWatch> _blockageWatch;
     std::atomic<ReturnPace> _returnPace;

@@ -142,7 +142,9 @@ TEST_F(Loopback, WhereUdpDoesNotGetThroughItsTcpPartnerDoes) {
 }
 
 struct LoopbackPair : Loopback {
-    LoopbackPair() { EXPECT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); })); }
+    LoopbackPair() {
+        EXPECT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); }));
+    }
 
     Handle<NetSender> listenBesideUdp() {
         String host;
@@ -171,8 +173,12 @@ TEST_F(LoopbackPair, RawDataMovesToTcpWhenUdpIsBlockedAndBackWhenItReturns) {
     ASSERT_TRUE(exchangeUntil([](PairState state) { return !state.isPartnerUp(); }));
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isPartnerUp(); }));
 
+    // One that is idle would be the next to carry the data, and moves with it.
+    const Handle<ConnectionI> idle = manager->getConnection("sudp" + address + " -pt", false);
+    idle->setDataReceiver(makeHandle<Observer>(), false);
+    ASSERT_TRUE(exchangeUntil([&](PairState) { return idle->state().isConnected() && idle->state().isPartnerUp(); }));
     driver->setConfig("NetEmulator.Udp.SendLoss", "1000");
-    ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isOnPartner(); }));
+    ASSERT_TRUE(exchangeUntil([&](PairState state) { return state.isOnPartner() && idle->state().isOnPartner(); }));
     driver->setConfig("NetEmulator.Udp.SendLoss", "0");
     ASSERT_TRUE(exchangeUntil([](PairState state) { return state.isConnected(); }));
 }
