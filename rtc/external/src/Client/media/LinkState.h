@@ -13,7 +13,7 @@ public:
     enum class Phase {
         Away,
         Calling,
-        Overtaken, ///< all connections have been closed since the call began, so its answer ties none to the server
+        Overtaken, ///< all connections have been closed since the call began, so its answer may tie none to the server
         Up,
         Renewing, ///< up, but nothing is heard, so the call goes over a new connection
         GivenUp,  ///< until the network changes

@@ -107,9 +107,10 @@ void MediaSessionI::callEndpoint(const Attempt& attempt) {
     const EndpointAgent endpoint(attempt.agent->agent());
     const Handle<MediaSessionI> self = this;
     if (attempt.isReconnect) {
-        return endpoint.reconnect_begin(makeAsync([self, attempt](int result, const auto& reply) {
+        const auto done = makeAsync([self, attempt](int result, const auto& reply) {
             self->onEndpointReconnected(attempt, EndpointAgent::reconnect_end(result, reply));
-        }));
+        });
+        return endpoint.reconnect_begin(done, ServerTie::callParams());
     }
     const auto done = makeAsync([self, attempt](int result, const auto& reply) {
         StrSet contentKeys;
@@ -117,7 +118,7 @@ void MediaSessionI::callEndpoint(const Attempt& attempt) {
         const bool succeeded = EndpointAgent::connect_end(result, reply, contentKeys, settings);
         self->onEndpointConnected(attempt, succeeded, contentKeys, settings);
     });
-    endpoint.connect_begin(done, _connectParam, _connectSet, _connectMap);
+    endpoint.connect_begin(done, _connectParam, _connectSet, _connectMap, ServerTie::callParams());
 }
 
 void MediaSessionI::callContent(const Attempt& attempt) {
@@ -128,9 +129,9 @@ void MediaSessionI::callContent(const Attempt& attempt) {
     });
     const ContentDirectAgent content(attempt.agent->agent());
     if (attempt.isReconnect)
-        content.reconnect_begin(done, _objectId);
+        content.reconnect_begin(done, _objectId, ServerTie::callParams());
     else
-        content.connect_begin(done, _objectId, _contentKeys);
+        content.connect_begin(done, _objectId, _contentKeys, ServerTie::callParams());
 }
 
 /// True when the server has accepted the session. The agent that is left over ends with the attempt, after the lock.

@@ -6,6 +6,10 @@ using Common::Connection, Common::Handle, Common::String;
 
 namespace Client {
 
+Handle<Common::CallParams> ServerTie::callParams() {
+    return Common::CallParams::create({{"__magic", ""}});
+}
+
 unsigned ServerTie::movesOf(const Handle<Connection>& connection) {
     return connection && !connection->isReleased() ? connection->getPairSwitches() : 0;
 }

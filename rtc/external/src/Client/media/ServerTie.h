@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Common/CallParams.h"
 #include "Common/Connection.h"
 
 namespace Client {
@@ -9,6 +10,9 @@ namespace Client {
 /// from one to the other. It has no lock.
 class ServerTie {
 public:
+    /// For the call. Servers answer one that is sent again from memory, but it may come over another connection than
+    /// the first time, and has to be served to tie that.
+    static Common::Handle<Common::CallParams> callParams();
     /// How often the traffic of `connection` has moved; to be asked when the call leaves. 0 without a connection.
     static unsigned movesOf(const Common::Handle<Common::Connection>& connection);
 

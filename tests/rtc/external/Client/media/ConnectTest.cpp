@@ -107,6 +107,28 @@ TEST_F(Connecting, ACallThatANetworkChangeOvertakesIsFollowedByAReconnect) {
     EXPECT_GT(endpoint->reconnects, 0);
 }
 
+TEST_F(Connecting, TheServerIsTiedToTheConnectionThatBroughtTheAnswer) {
+    struct Tied final : Endpoint::EndpointServer {
+        bool connect(const Handle<Common::ServerCall>& call, const String&, const StrSet&, const StrStrMap&, StrSet&,
+                     StrStrMap&) override {
+            connection = call->getConnection();
+            return true;
+        }
+        Handle<Common::Connection> connection;
+    };
+    Party& ann = join("ann");
+    const auto endpoint = makeHandle<Tied>();
+    const auto adapter = cloud.application().createAdapter("Test", true);
+    ASSERT_TRUE(adapter->addServer("Test", endpoint, false) && adapter->activate(0));
+    // The call arrives over UDP, but its answer doesn't, so it is sent again over TCP.
+    cloud.application().getNetDriver()->setConfig("NetEmulator.Udp.SendLoss", "1000");
+    ann.session->connect(adapter->getObjectIdText(String("Test"), {}), "", {}, {});
+    ASSERT_TRUE(eventually([&] { return bool(endpoint->connection); }));
+    EXPECT_EQ(endpoint->connection->getProtocol(), "sudp");
+    ASSERT_TRUE(eventually([&] { return ann.hasPath(0); }, [&] { clock.advance(20ms); }));
+    EXPECT_EQ(endpoint->connection->getProtocol(), "stcp");
+}
+
 TEST_F(Connecting, TheContentServiceWantsTheEndpointsKey) {
     Party& ann = join("ann");
     const auto endpoint = cloud.media().openRelay()[0];
