@@ -106,7 +106,7 @@ void ClientLink::changeAddress() {
 void ClientLink::renewPorts(bool breaksConnections) {
     perform([&] {
         for (auto& [front, ports] : _ports)
-            std::erase_if(ports, [&](const auto& port) { return !isDead(port.second); });
+            std::erase_if(ports, [&](const auto& port) { return !isDead(port.second.socket); });
         breakOff(Kind::Answers);
         if (breaksConnections)
             breakOff(Kind::Stream);
@@ -139,13 +139,16 @@ void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
         const auto arrival = datagram.empty() ? std::nullopt : _up.carryDatagram(datagram.size(), now());
         if (!arrival)
             return true;
-        Socket& back = _ports[front][client];
+        auto& [back, datagrams] = _ports[front][client];
+        if (_up.blocksAfter(datagrams++))
+            return true;
         if (!back) {
             back = connectedTo(server, SOCK_DGRAM);
             relayAnswers(back, front, client);
         }
         if (!isDead(back))
-            _underWay.emplace(*arrival, [back, datagram] { send(back->get(), datagram.data(), datagram.size(), 0); });
+            _underWay.emplace(*arrival,
+                              [back = back, datagram] { send(back->get(), datagram.data(), datagram.size(), 0); });
         return true;
     };
     _watches.push_back({front, read, Kind::Datagrams});
@@ -154,6 +157,8 @@ void ClientLink::relayDatagrams(const Socket& front, const net_addr& server) {
 void ClientLink::relayAnswers(const Socket& back, const Socket& front, const net_addr& client) {
     const auto read = [=, this] {
         const std::string datagram = receive(*back, LongestDatagram);
+        if (_down.blocksAfter(_ports[front][client].datagrams))
+            return true;
         if (const auto arrival = datagram.empty() ? std::nullopt : _down.carryDatagram(datagram.size(), now()))
             _underWay.emplace(*arrival, [=] {
                 sendto(front->get(), datagram.data(), datagram.size(), 0, client.data(), client.size());

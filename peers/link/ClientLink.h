@@ -59,7 +59,11 @@ private:
         Kind kind;
     };
 
-    using Ports = std::unordered_map<Common::net_addr, Socket, Common::net_addr::Hash>;
+    struct Port {
+        Socket socket;
+        size_t datagrams = 0; ///< that the client has sent from it
+    };
+    using Ports = std::unordered_map<Common::net_addr, Port, Common::net_addr::Hash>;
 
     Socket connectedTo(const Common::net_addr& server, int type) const;
     void relayDatagrams(const Socket& front, const Common::net_addr& server);
@@ -88,7 +92,7 @@ private:
     Way _up;
     Way _down;
     std::list<Watch> _watches;
-    /// For each server's stand-in, the sockets that each of the client's has towards the server.
+    /// For each server's stand-in, what each of the client's sockets has towards the server.
     std::map<Socket, Ports> _ports;
     /// These stay open, since closing one would tell its peer.
     std::vector<Socket> _dead;

@@ -16,6 +16,8 @@ struct LinkFaults {
     uint32_t rate = 0;
     /// No UDP passes, but TCP does.
     bool blocksDatagrams = false;
+    /// So many datagrams of each of the client's ports pass, and then no more; 0 means no limit.
+    size_t firstDatagrams = 0;
     /// In bytes, with the IP and UDP headers; 0 means no limit. Larger datagrams vanish without a word, as in a tunnel,
     /// and TCP sends smaller segments.
     size_t largestPacket = 0;
@@ -27,6 +29,9 @@ public:
     using Time = std::chrono::steady_clock::time_point;
 
     void setFaults(const LinkFaults& faults) { _faults = faults; }
+    bool blocksAfter(size_t datagrams) const {
+        return _faults.firstDatagrams > 0 && datagrams >= _faults.firstDatagrams;
+    }
     bool isOut() const { return _faults.loss >= 1; }
 
     std::optional<Time> carryDatagram(size_t size, Time now);

@@ -51,8 +51,8 @@ void ClientI::setKeepAlivePeriod(int seconds) {
     _keepAlive.setPeriod(seconds);
 }
 
-// A login or a session's reconnect ties a connection to its server. Begun before the connections are closed, it would
-// be repeated on a new one and answered from the server's call cache, which ties nothing.
+// A login ties a connection to its router. Begun before the connections are closed, one by password would be repeated
+// on a new one and answered from the router's call cache, which ties nothing.
 void ClientI::setNetworkChanged() {
     logDebug("setNetworkChanged");
     Handle<Common::Application> running;

@@ -86,7 +86,8 @@ bool Login::checkConnection() {
         _retry.wait(ReturnDelay + Common::getRand(ReturnSpread));
     } else if (_tie.isLost()) {
         logDebug("login connection lost");
-        drop();
+        // The next login goes over it too: a new one would begin with UDP again, which may have just been blocked.
+        _state = {};
     } else if (_keepAlive.hasExpired()) {
         logDebug("keepAlive timeout");
         drop();

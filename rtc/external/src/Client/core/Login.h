@@ -71,7 +71,8 @@ private:
     void sendProof(const String& challenge);
     void onLogin1(int result, const Handle<IputStream>& reply);
     bool sendToken();
-    void onLogin2(int result, const Handle<IputStream>& reply);
+    void onLogin2(unsigned movesBefore, int result, const Handle<IputStream>& reply);
+    /// Leaves the connection to another router.
     bool turnTo(const String& router);
     void succeed(long long requestPosition);
     void fail(const String& reason);
@@ -107,7 +108,6 @@ private:
     String _router; ///< the one that is being logged in to, with its agent and connection
     Handle<ObjectAgent> _agent;
     Handle<Common::Connection> _connection;
-    unsigned _movesBefore = 0; ///< see ServerTie
     ServerTie _tie;
     String _lastRouter; ///< the one that knows the token
 };

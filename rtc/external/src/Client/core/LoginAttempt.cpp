@@ -96,7 +96,7 @@ void Login::sendProof(const String& challenge) {
     if (!_firstLogin)
         properties["ForceFlag"] = "0";
 
-    _movesBefore = ServerTie::movesOf(_connection);
+    _tie = ServerTie(_connection, ServerTie::movesOf(_connection));
     _call.start([agent = AccessRouterAgent(_agent), account = _accountId, session = _sessionId,
                  proof = Common::md5Hex(challenge + _password),
                  properties](auto& done) { agent.login1_begin(done, account, session, proof, properties); },
@@ -115,26 +115,33 @@ void Login::onLogin1(int result, const Handle<IputStream>& reply) {
         return fail(Incomplete);
 
     _firstLogin = false;
-    if (_session.open(userId, _sessionId, token, sessionRouter))
+    if (!_session.open(userId, _sessionId, token, sessionRouter)) {
+        // Only a login by password names a session router: one by token would be connected without any.
+        clearSession();
+        return fail(Incomplete);
+    }
+    _lastRouter = _router;
+    if (!_tie.isLost())
         return succeed(position);
-    // Only a login by password names a session router: one by token would be connected without any.
-    clearSession();
-    fail(Incomplete);
+    // The call was sent again over another connection. A challenge is good for one login, so the router has answered
+    // from memory, and would call us over the first.
+    sendToken();
 }
 
 bool Login::sendToken() {
     if (!turnTo(_lastRouter))
         return false;
-    _call.start(
-        [agent = AccessRouterAgent(_agent), token = _session.token()](auto& done) { agent.login2_begin(done, token); },
-        std::bind_front(&Login::onLogin2, this));
+    _call.start([agent = AccessRouterAgent(_agent),
+                 token = _session.token()](auto& done) { agent.login2_begin(done, token, ServerTie::callParams()); },
+                std::bind_front(&Login::onLogin2, this, ServerTie::movesOf(_connection)));
     logDebug("login2Step1 begin:" + _router);
     return true;
 }
 
-void Login::onLogin2(int result, const Handle<IputStream>& reply) {
+void Login::onLogin2(unsigned movesBefore, int result, const Handle<IputStream>& reply) {
     if (long long position = 0; AccessRouterAgent::login2_end(result, reply, position)) {
         logDebug("login2 successed:" + String(int(position)));
+        _tie = ServerTie(_connection, movesBefore);
         return succeed(position);
     }
     const String reason = Common::getLastReason();
@@ -148,13 +155,14 @@ void Login::onLogin2(int result, const Handle<IputStream>& reply) {
 }
 
 bool Login::turnTo(const String& router) {
-    _core.release(_connection);
-    _movesBefore = 0;
-    _router = router;
-    _agent = _core.createDirectAgent(router);
-    if (!_agent)
-        return false;
-    _agent->setAgentListener(&_core);
+    if (_router != router || !_connection || _connection->isReleased()) {
+        _core.release(_connection);
+        _router = router;
+        _agent = _core.createDirectAgent(router);
+        if (!_agent)
+            return false;
+        _agent->setAgentListener(&_core);
+    }
     _state = {StatusConnecting};
     return true;
 }
@@ -162,8 +170,6 @@ bool Login::turnTo(const String& router) {
 void Login::succeed(long long requestPosition) {
     _state = {StatusConnected};
     _retry.wait(0);
-    _lastRouter = _router;
-    _tie = ServerTie(_connection, _movesBefore);
     _session.authorise(*_agent);
     _keepAlive.noteSignOfLife();
     _listener.onLoggedIn(requestPosition);

@@ -102,6 +102,27 @@ INSTANTIATE_TEST_SUITE_P(
         Mishap{"UdpIsBlockedForGood", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); }, Nothing}),
     testing::PrintToStringParamName());
 
+TEST_F(BadNetwork, ALoginThatHadToBeSentAgainIsNotDeaf) {
+    cloud.misbehave("login1", peers::CloudFault::hold());
+    const int logins = cloud.calls("login1");
+    ann->client->startConnect("username:ann", "phone", "secret");
+    ASSERT_TRUE(eventually([&] { return cloud.calls("login1") > logins; }));
+    link.setFaults({}, {.blocksDatagrams = true});
+    EXPECT_EQ(cloud.release(), 1);
+    const auto start = rtc::monotonicTime();
+    EXPECT_TRUE(cloudReachesAnn());
+    EXPECT_LT(rtc::monotonicTime() - start, 1min);
+}
+
+TEST_F(BadNetwork, ALoginStaysWhereOnlyTheFirstDatagramsPass) {
+    link.setFaults({.firstDatagrams = 5});
+    const int logins = cloud.calls("login2");
+    const auto end = rtc::monotonicTime() + 90s;
+    EXPECT_TRUE(runUntil([&] { return rtc::monotonicTime() >= end; },
+                         [&] { ann->session->sendData(Party::Datagrams, Common::Stream("x", 1)); }));
+    EXPECT_EQ(cloud.calls("login2") - logins, 1);
+}
+
 struct BadMediaNetwork : BadNetwork {
     BadMediaNetwork() : BadNetwork(/*isForMediaOnly=*/true) {}
 };
