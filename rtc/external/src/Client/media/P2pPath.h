@@ -20,8 +20,7 @@ public:
     P2pPath(Common::Handle<MediaCarrier> carrier, const Common::Handle<Common::Application>& application,
             Common::Handle<Common::NetDriver> netDriver)
         : _carrier(std::move(carrier)), _arrivals(Common::makeHandle<Arrivals>(_carrier)),
-          _netDriver(std::move(netDriver)),
-          _answers(Common::makeHandle<JobQueue>(application)) {}
+          _netDriver(std::move(netDriver)), _answers(Common::makeHandle<JobQueue>(application)) {}
 
     /// Serves the other party's offers on this connection to the endpoint from now on; an empty one ends that.
     void setEndpoint(const Common::Handle<Common::ObjectAgent>& agent,
