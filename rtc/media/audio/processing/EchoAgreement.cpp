@@ -1,7 +1,8 @@
 #include "rtc/media/audio/processing/EchoAgreement.h"
 
+#include "rtc/media/audio/processing/SoundHistory.h"
+
 #include <algorithm>
-#include <numbers>
 
 namespace qivmme::audio {
 namespace {
@@ -20,34 +21,37 @@ constexpr float AboveRest = 8;
 constexpr float EchoLeft = 0.5f;
 constexpr float UncertaintyLeft = 16;
 constexpr float LeastNearShare = 0.3f;
-constexpr float NothingButEcho = 0.9f;
 
 /// Phases are compared up to 5 kHz, where the echo is heard.
 constexpr size_t EndPhaseBin = 160;
 constexpr int LeastBins = 20;
 constexpr float AudibleEcho = 5;
 
-/// The mean cosine of the angle between the phases: 1 is for the same, 0 for any.
-constexpr float SurelyAgrees = 0.6f;
-constexpr float MostlyAgrees = 0.75f;
-constexpr float AgreesInSpeech = 0.2f;
-constexpr float StillAgreesInSpeech = 0.1f;
+/// The mean cosine of the angle between the phases is 1 for the same, and 0 for any. While both ends talk it is mostly
+/// above this. A bin counts the less the more the echo is drowned in it.
+constexpr float EvenOdds = 0.25f;
+constexpr float MostTrust = 0.3f;
+constexpr float LeastTrust = -0.35f;
+/// A talker who begins leaves at first so much of the agreement. After a jump it is less.
+constexpr float AgreesAtOnset = 0.5f;
+constexpr float NothingButEcho = 0.9f;
 
 constexpr int FramesToBeNear = 2;
-constexpr int FramesToJudge = 8;
-constexpr int MixedFrames = 2;
-constexpr float DoubtMemoryFrames = 12;
 constexpr int NearMemoryFrames = 50;
 constexpr int PauseFrames = 30;
 
 } // namespace
 
+EchoAgreement::EchoAgreement() {
+    _background.fill(std::numeric_limits<float>::max());
+    taper(_window);
+}
+
+void EchoAgreement::restart() {
+    _trust = LeastTrust;
+}
+
 void EchoAgreement::look(const Frame& heard, const EchoFilter& filter, const EchoFilter::Block& predicted) {
-    if (_window.empty()) {
-        _background.fill(std::numeric_limits<float>::max());
-        for (size_t i = 0; i < _sound.size(); ++i)
-            _window.push_back(0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / float(_sound.size())));
-    }
     std::copy(_sound.begin() + FrameSamples, _sound.end(), _sound.begin());
     for (size_t i = 0; i < FrameSamples; ++i)
         _sound[FrameSamples + i] =
@@ -58,8 +62,7 @@ void EchoAgreement::look(const Frame& heard, const EchoFilter& filter, const Ech
 
     // The filter gives the power of a sample; here a bin has that of the window, and twice the amplitude.
     constexpr float WindowPower = 4 * 0.375f * 2 * FrameSamples;
-    float agreement = 0;
-    int bins = 0;
+    Phases phases;
     float all = 1;
     float near = 0;
     float neighbour = 0;
@@ -82,45 +85,31 @@ void EchoAgreement::look(const Frame& heard, const EchoFilter& filter, const Ech
         near += left > AboveRest * rest ? left : 0;
         if (bin < EndPhaseBin && echoPower > AudibleEcho * _background[bin]) {
             const float product = microphone.real() * echo.real() + microphone.imag() * echo.imag();
-            agreement += product / std::sqrt(heardPower * echoPower + 1);
-            ++bins;
+            const float weight = std::min(std::sqrt(echoPower / (heardPower + 1)), 1.f);
+            phases.agreement += weight * product / std::sqrt(heardPower * echoPower + 1);
+            phases.weight += weight;
+            ++phases.bins;
         }
     }
-    _quietFrames = bins < LeastBins ? _quietFrames + 1 : 0;
-    if (_quietFrames == 0)
-        judge(agreement / float(bins));
+    judge(phases, near > LeastNearShare * all);
+}
+
+void EchoAgreement::judge(const Phases& phases, bool muchIsLeft) {
+    const bool expected = phases.bins >= LeastBins;
+    _quietFrames = expected ? 0 : _quietFrames + 1;
+    if (expected)
+        _trust = std::clamp(_trust + (phases.agreement - EvenOdds * phases.weight) / float(phases.bins), LeastTrust,
+                            MostTrust);
     else if (_quietFrames == PauseFrames)
-        conclude(false);
+        restart();
 
-    // In the frame in which an echo jumps, its old place still holds, and the rest of it seems to be the near end.
-    const bool seemsNear = _holds && near > LeastNearShare * all && _agreement < NothingButEcho;
+    const bool wasNear = _framesToRememberNear > 0;
+    const bool mayBeNear = !expected || (phases.agreement < NothingButEcho * phases.weight &&
+                                         (wasNear || phases.agreement > AgreesAtOnset * phases.weight));
+    const bool seemsNear = muchIsLeft && holds() && mayBeNear;
     _nearFrames = seemsNear ? _nearFrames + 1 : 0;
-    _nearTalks = _nearFrames >= (_framesSinceNear < NearMemoryFrames || _agreement > MostlyAgrees ? 1 : FramesToBeNear);
-    _framesSinceNear = _nearTalks ? 0 : _framesSinceNear + 1;
-}
-
-void EchoAgreement::judge(float agreement) {
-    _agreement = agreement;
-    if (agreement > SurelyAgrees) {
-        conclude(true);
-        return;
-    }
-    ++_doubtfulFrames;
-    // The first ones still hold some sound from before.
-    const float counted = std::clamp(float(_doubtfulFrames - MixedFrames), 1.f, DoubtMemoryFrames);
-    _doubtfulAgreement = std::lerp(_doubtfulAgreement, agreement, 1 / counted);
-    // It takes some frames to tell whether the echo has moved or the near end talks over it. Until then the near end is
-    // believed to go on as it did.
-    if (_doubtfulFrames < FramesToJudge)
-        _holds = _holds && _framesSinceNear < NearMemoryFrames;
-    else
-        _holds = _doubtfulAgreement > (_holds ? StillAgreesInSpeech : AgreesInSpeech);
-}
-
-void EchoAgreement::conclude(bool holds) {
-    _holds = holds;
-    _doubtfulFrames = 0;
-    _doubtfulAgreement = 0;
+    _nearTalks = _nearFrames >= (wasNear ? 1 : FramesToBeNear);
+    _framesToRememberNear = _nearTalks ? NearMemoryFrames : std::max(_framesToRememberNear - 1, 0);
 }
 
 } // namespace qivmme::audio

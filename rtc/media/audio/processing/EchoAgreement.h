@@ -9,19 +9,29 @@ namespace qivmme::audio {
 /// random. By loudness alone these two could not be told apart.
 class EchoAgreement {
 public:
+    EchoAgreement();
+
     /// `filter` has just made this prediction.
     void look(const Frame& heard, const EchoFilter& filter, const EchoFilter::Block& predicted);
     /// For an echo that is predicted in another way from now on.
-    void restart() { conclude(false); }
+    void restart();
 
     /// Whether the echo is where it was predicted. After a pause of the far end that has to be shown anew.
-    bool holds() const { return _holds; }
-    /// Whether that echo isn't all that there is.
+    bool holds() const { return _trust > 0; }
+    /// Whether an echo that should be heard isn't there.
+    bool fails() const { return !holds() && _quietFrames == 0; }
+    /// Whether the echo isn't all that there is.
     bool nearTalks() const { return _nearTalks; }
 
 private:
-    void judge(float agreement);
-    void conclude(bool holds);
+    /// Sums over the bins in which an echo is expected.
+    struct Phases {
+        int bins = 0;
+        float weight = 0;
+        float agreement = 0;
+    };
+
+    void judge(const Phases& phases, bool muchIsLeft);
 
     static constexpr size_t Size = 512;
     /// 200 Hz to 7.8 kHz.
@@ -30,7 +40,7 @@ private:
     using Powers = std::array<float, EndBin>;
 
     Fft _fft{Size};
-    std::vector<float> _window;
+    std::vector<float> _window = std::vector<float>(2 * FrameSamples, 1);
     /// The last two frames: the microphone's sound is the real part, and the prediction the imaginary one.
     Spectrum _sound = Spectrum(2 * FrameSamples);
     std::complex<float> _lastSample;
@@ -40,15 +50,12 @@ private:
     Powers _background{};
     Powers _echo{};
 
-    bool _holds = false;
-    float _agreement = 0;
-    bool _nearTalks = false;
-    int _nearFrames = 0;
-    int _framesSinceNear = 1000;
+    /// Grows with each frame whose phases agree and shrinks with the others, within narrow limits.
+    float _trust = -1;
     int _quietFrames = 0;
-    /// While the phases disagree: the frames, and their mean agreement, in which the last ones count the most.
-    int _doubtfulFrames = 0;
-    float _doubtfulAgreement = 0;
+    int _nearFrames = 0;
+    bool _nearTalks = false;
+    int _framesToRememberNear = 0;
 };
 
 } // namespace qivmme::audio

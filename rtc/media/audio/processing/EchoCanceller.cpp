@@ -12,8 +12,11 @@ constexpr int64_t MayMove = SamplesPerMs;
 constexpr int FramesBetweenSearches = 4;
 constexpr int FramesBetweenChecks = 48;
 constexpr int FramesBetweenDriftLooks = 24;
-/// So that the two kinds of look never fall into one tick.
-constexpr int DriftLookPhase = 2;
+/// So that no two kinds of look fall into one tick.
+constexpr int FollowPhase = 2;
+constexpr int DriftLookPhase = 1;
+/// For so long the delay estimator's looks still hold sound from before the echo jumped.
+constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 
 constexpr size_t LongestDelayFrames = 64;
 constexpr float AudibleDb = 35;
@@ -78,17 +81,21 @@ void EchoCanceller::cancel(Frame& microphone) {
     if (_agreement.holds() || !_knowsPath)
         _filter.learn(left);
 
-    using enum ResidualEchoGate::Near;
-    const bool mayEcho = _framesToSuspect > 0;
     std::ranges::transform(left, microphone.begin(), toSample);
     if (decibelsOf(microphone) > decibelsOf(heard))
         microphone = heard;
-    if (_agreement.holds() && _agreement.nearTalks())
-        _gate.process(microphone, Talks);
-    else
-        _gate.process(microphone, !mayEcho || isLouderThanAnyEcho(heard) ? Loud : Silent);
+    _gate.process(microphone, nearEndIn(heard));
     if (_microphone.end() / FrameSamples % FramesBetweenDriftLooks == DriftLookPhase)
         estimateDrift();
+}
+
+ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
+    using enum ResidualEchoGate::Near;
+    if (_agreement.nearTalks())
+        return Talks;
+    if (_framesToSuspect == 0 || isLouderThanAnyEcho(heard))
+        return Loud;
+    return _agreement.fails() ? InDoubt : Silent;
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
@@ -97,8 +104,12 @@ bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
 }
 
 void EchoCanceller::lookForEcho() {
+    const int64_t frame = _microphone.end() / FrameSamples;
+    // A jump is mostly a small one, which is found sooner by itself than among all delays.
+    if (_knowsPath && _agreement.fails() && frame % FramesBetweenSearches == FollowPhase)
+        follow(*_lag);
     const bool certain = _lag && _agreement.holds();
-    if (_microphone.end() / FrameSamples % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
+    if (frame % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
         return;
     const std::optional<int64_t> knownLag = _lag ? std::optional<int64_t>(std::llround(*_lag) - _lead) : std::nullopt;
     const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone, knownLag);
@@ -106,44 +117,42 @@ void EchoCanceller::lookForEcho() {
         return;
     if (found->certain)
         _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
-    if (certain || (_knowsPath && follow(found->lag)))
+    if (certain || (_knowsPath && follow(double(found->lag + _lead))))
         return;
     const bool moved = !knownLag || std::abs(*knownLag - found->lag) > MayMove;
-    if (found->certain && moved)
+    if (found->certain && moved && _microphone.end() - _alignedAt > SettlingTime)
         alignTo(found->lag);
 }
 
-/// Whether the microphone holds the echo that the known path would make with this lag. If so, it is taken over.
-bool EchoCanceller::follow(int64_t echoLag) {
-    constexpr int Frames = 13;
-    constexpr double PerfectMatch = ShiftMeter::EndBin - ShiftMeter::FirstBin;
-    constexpr double LeastMatch = 0.25;
-    constexpr double MaxError = 12;
-    if (delayOf(echoLag) < _lead)
-        return false;
-    const auto lag = double(echoLag + _lead);
+/// Looks in the newest sound for the echo that the known path would make with this lag, or one that differs by up to
+/// 100 ms. If it is there, its lag is taken over.
+bool EchoCanceller::follow(double lag) {
+    constexpr int HeardFrames = 6;
+    constexpr int ReachFrames = 10;
+    constexpr float LikelyChange = 0.1f;
+    constexpr size_t HeardLength = size_t{HeardFrames} * FrameSamples;
+    constexpr int Reach = ReachFrames * FrameSamples;
     EchoFilter filter = _filter;
-    std::vector<float> predicted = predictPast(filter, lag, Frames);
-    std::vector<float> heard = _microphone.range(_microphone.end() - std::ssize(predicted), predicted.size());
-    if (!isAudible(heard) || !isAudible(predicted))
+    const std::optional<double> place =
+        _finder.find(_microphone.range(_microphone.end() - int64_t{HeardLength}, HeardLength),
+                     predictPast(filter, lag + Reach, HeardFrames + 2 * ReachFrames));
+    if (!place)
         return false;
-    taper(heard);
-    taper(predicted);
-    const Fft& fft = _driftEstimator.fft();
-    const ShiftMeter::Shift shift = ShiftMeter::find(
-        crossPhase(fft.forward(heard), fft.forward(predicted), ShiftMeter::FirstBin, ShiftMeter::EndBin), 0, MaxError);
-    const double match = shift.match / PerfectMatch;
-    if (match < LeastMatch)
+    const double newLag = lag + *place - Reach;
+    const double move = std::abs(newLag - *_lag);
+    // The filter learns so small a move by itself.
+    if (move < 1)
+        return true;
+    // What hasn't been played yet can't be read.
+    if (delayOf(std::llround(newLag)) < 0)
         return false;
-
-    const double newLag = lag + shift.samples;
-    if (std::abs(newLag - *_lag) > MayMove) {
+    if (move > MayMove) {
         _alignedAt = _microphone.end();
         _driftEstimator.restart();
     }
     _lag = newLag;
     predictPast(_filter, newLag, 0);
-    _filter.expectChange(float(1 - match));
+    _filter.expectChange(LikelyChange);
     _agreement.restart();
     return true;
 }

@@ -4,6 +4,7 @@
 #include "rtc/media/audio/processing/DriftEstimator.h"
 #include "rtc/media/audio/processing/EchoAgreement.h"
 #include "rtc/media/audio/processing/ResidualEchoGate.h"
+#include "rtc/media/audio/processing/SoundFinder.h"
 
 namespace qivmme::audio {
 
@@ -37,11 +38,12 @@ public:
 private:
     void cancel(Frame& microphone);
     void lookForEcho();
-    bool follow(int64_t echoLag);
+    bool follow(double lag);
     void alignTo(int64_t echoLag);
     void estimateDrift();
     /// Advances the filter over the frames that end with the microphone's newest, `frames` of them with a prediction.
     std::vector<float> predictPast(EchoFilter& filter, double lag, int frames) const;
+    ResidualEchoGate::Near nearEndIn(const Frame& heard) const;
     bool isLouderThanAnyEcho(const Frame& heard) const;
     int64_t delayOf(int64_t echoLag) const { return _speaker.end() - _microphone.end() - echoLag; }
 
@@ -53,6 +55,7 @@ private:
     std::deque<float> _playedDb;
 
     DelayEstimator _delayEstimator;
+    SoundFinder _finder;
     DriftEstimator _driftEstimator;
     EchoFilter _filter;
     EchoAgreement _agreement;

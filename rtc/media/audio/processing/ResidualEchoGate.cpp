@@ -30,7 +30,9 @@ void ResidualEchoGate::process(Frame& frame, Near near) {
     const float aboveBackground = decibelsOf(frame) - _backgroundDb;
     const bool wasOpen = _framesToStayOpen > 0;
     _framesToStayOpen = std::max(_framesToStayOpen - 1, 0);
-    if (near != Near::Silent && aboveBackground > AboveBackgroundDb)
+    if (near == Near::InDoubt)
+        _framesToStayOpen = 0;
+    else if (near != Near::Silent && aboveBackground > AboveBackgroundDb)
         _framesToStayOpen = near == Near::Talks ? TalkHangover : std::max(_framesToStayOpen, LoudHangover);
 
     const float gain = _framesToStayOpen > 0 ? 1 : factorOfDb(-std::clamp(aboveBackground, 0.f, MaxAttenuationDb));

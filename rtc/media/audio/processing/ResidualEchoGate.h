@@ -12,8 +12,9 @@ class ResidualEchoGate {
 public:
     enum class Near {
         Silent,
-        Loud,  ///< above all that an echo can be; the echo itself may not be cancelled
-        Talks, ///< above the rest of an echo that is well cancelled
+        InDoubt, ///< all that is heard may be an echo that isn't cancelled
+        Loud,    ///< above all that an echo can be; the echo itself may not be cancelled
+        Talks,   ///< above the rest of an echo that is well cancelled
     };
 
     /// Must have every frame as it was heard, so that the background is known.

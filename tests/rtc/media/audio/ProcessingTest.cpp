@@ -48,6 +48,23 @@ TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
     EXPECT_LT(figures.bothTalkLossDb, 3);
 }
 
+TEST(Echo, ThatJumpsWithinAWordIsHeardForLessThanATenthOfASecond) {
+    EchoRoom room{120, 0, -12};
+    room.jumps = {{10, 0, 125}, {13, 0, 80}, {16, 45, 125}, {19, 0, 220}, {22, 0, 180}, {25, 0, 95}, {28, 15, 110}};
+    const Sound played = speech(30);
+    Sound heard = room.echoOf(played);
+    // The near end has just said something, so that it may well be going on.
+    const Sound near = speech(30, 1);
+    for (const EchoRoom::Jump& jump : room.jumps)
+        audio::mixInto(std::span(heard).subspan(size_t((jump.atSeconds - 1) * audio::SampleRate)),
+                       between(near, jump.atSeconds - 1, jump.atSeconds - 0.2));
+    audio::MicrophoneProcessor processor;
+    const Sound left = cancelEcho(processor, played, heard);
+    for (const EchoRoom::Jump& jump : room.jumps) {
+        EXPECT_LT(levelDb(between(left, jump.atSeconds + 0.1, jump.atSeconds + 0.2)), -55) << jump.atSeconds;
+    }
+}
+
 TEST(Echo, IsHeldBackWhenTheMicrophoneIsSwitchedOnLate) {
     const Sound played = speech(10);
     Sound heard = EchoRoom{}.echoOf(played);
@@ -67,6 +84,35 @@ TEST(Echo, LetsTheNearTalkerThroughWhileBothSpeak) {
     const Sound left = cancelEcho(processor, played, heard);
     EXPECT_NEAR(reductionDb(near, left, 8, 14), 0, 1);
     EXPECT_GT(likeness(between(left, 8, 14), near), 0.85);
+}
+
+TEST(Echo, TakesNothingFromANearTalkerWhoBeginsJustAfterTheFarEnd) {
+    const Sound farVoice = speech(40);
+    const Sound nearVoice = speech(40, 1);
+    Sound played(40 * audio::SampleRate);
+    Sound near(played.size());
+    const auto say = [](Sound& to, SoundSpan voice, double from, double end) {
+        std::ranges::copy(between(voice, from, end), to.begin() + ptrdiff_t(from * audio::SampleRate));
+    };
+    for (const int phrase : {0, 8, 16, 24, 32}) {
+        say(played, farVoice, phrase, phrase + 5);
+        if (phrase > 8)
+            say(near, nearVoice, phrase + 0.4, phrase + 5);
+    }
+    audio::scale(near, 0.25);
+    Sound heard = EchoRoom{130, 0, -10, 120}.echoOf(played);
+    audio::mixInto(heard, near);
+    audio::MicrophoneProcessor processor;
+    const Sound left = cancelEcho(processor, played, heard);
+
+    int audible = 0;
+    int missing = 0;
+    for (double at = 16; at < 40; at += 0.02) {
+        const double spoken = levelDb(between(near, at, at + 0.02));
+        audible += spoken > -50;
+        missing += spoken > -50 && levelDb(between(left, at, at + 0.02)) < spoken - 10;
+    }
+    EXPECT_LT(missing, audible / 20);
 }
 
 TEST(Echo, LeavesAHeadsetsMicrophoneAlone) {
