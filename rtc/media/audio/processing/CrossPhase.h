@@ -16,22 +16,4 @@ inline Spectrum crossPhase(const Spectrum& signal, const Spectrum& reference, si
     return phases;
 }
 
-/// Measures small shifts, to a fraction of a sample, between blocks of sound. It looks at 200 Hz to 4 kHz.
-struct ShiftMeter {
-    static constexpr size_t BlockLength = 4096;
-    static constexpr size_t FirstBin = 50;
-    static constexpr size_t EndBin = 1024;
-
-    struct Shift {
-        double samples;
-        /// How well the phases fit it: the sum over all bins.
-        double match;
-    };
-
-    /// The shift within `range` samples of `around` by which the signal is ahead of its reference.
-    static Shift find(const Spectrum& phases, double around, double range);
-    /// What the shift does to a bin, taken back.
-    static std::complex<float> turnBack(size_t bin, double shift);
-};
-
 } // namespace qivmme::audio

@@ -4,15 +4,18 @@
 #include "rtc/media/audio/processing/SoundHistory.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace qivmme::audio {
 namespace {
 
-constexpr size_t FirstBin = ShiftMeter::FirstBin;
-constexpr size_t EndBin = ShiftMeter::EndBin;
+/// 200 Hz to 4 kHz.
+constexpr size_t FirstBin = 50;
+constexpr size_t EndBin = 1024;
 
-/// How far from the last shift the next is looked for, in samples.
+/// How far from the last shift the next is looked for, and in which steps, in samples.
 constexpr double SearchRange = 8;
+constexpr double SearchStep = 0.5;
 constexpr double LeastMatch = 0.25;
 constexpr int MaxFailures = 16;
 constexpr float PathMemory = 0.9f;
@@ -22,6 +25,30 @@ constexpr size_t MaxPoints = 60;
 /// A line that rises by less than this many samples is noise: the two devices share a clock.
 constexpr double LeastRise = 0.3;
 constexpr double MaxDrift = 1e-3;
+
+/// What a shift by so many samples does to a bin, taken back.
+std::complex<float> turnBack(size_t bin, double shift) {
+    constexpr double RadiansPerBin = 2 * std::numbers::pi / DriftEstimator::BlockLength;
+    return std::polar(1.f, static_cast<float>(-RadiansPerBin * double(bin) * shift));
+}
+
+/// How well the phases fit a shift: the sum over all bins.
+double matchAt(const Spectrum& phases, double shift) {
+    const std::complex<float> step = turnBack(1, shift);
+    std::complex<float> turn = turnBack(FirstBin, shift);
+    double match = 0;
+    for (size_t bin = FirstBin; bin < EndBin; ++bin, turn *= step)
+        match += phases[bin].real() * turn.real() - phases[bin].imag() * turn.imag();
+    return match;
+}
+
+/// The top of the parabola through the matches at and beside `shift`.
+double refined(const Spectrum& phases, double shift, double step) {
+    const double before = matchAt(phases, shift - step);
+    const double after = matchAt(phases, shift + step);
+    const double bend = 2 * matchAt(phases, shift) - before - after;
+    return bend > 0 ? shift + step * std::clamp((after - before) / (2 * bend), -1.0, 1.0) : shift;
+}
 
 } // namespace
 
@@ -45,7 +72,7 @@ void DriftEstimator::look(std::vector<float> reference, std::vector<float> micro
     _failures = 0;
     _shift = *shift;
     for (size_t bin = FirstBin; bin < EndBin; ++bin)
-        _path[bin] = PathMemory * _path[bin] + path[bin] * ShiftMeter::turnBack(bin, _shift);
+        _path[bin] = PathMemory * _path[bin] + path[bin] * turnBack(bin, _shift);
     _points.push_back({position, lag + _shift});
     if (_points.size() > MaxPoints)
         _points.pop_front();
@@ -67,8 +94,16 @@ std::optional<double> DriftEstimator::shiftOf(const Spectrum& path) const {
         change[bin] = path[bin] * std::conj(_path[bin]);
         perfectMatch += std::abs(change[bin]);
     }
-    const ShiftMeter::Shift found = ShiftMeter::find(change, _shift, SearchRange);
-    return found.match > LeastMatch * perfectMatch ? std::optional(found.samples) : std::nullopt;
+    double best = _shift;
+    double bestMatch = 0;
+    for (double shift = _shift - SearchRange; shift <= _shift + SearchRange; shift += SearchStep)
+        if (const double match = matchAt(change, shift); match > bestMatch) {
+            best = shift;
+            bestMatch = match;
+        }
+    if (bestMatch < LeastMatch * perfectMatch)
+        return {};
+    return refined(change, refined(change, best, SearchStep), SearchStep / 4);
 }
 
 // The median of the slopes between all pairs of points, which a few wrong ones don't move.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/media/audio/processing/CrossPhase.h"
+#include "rtc/media/sound/Fft.h"
 
 #include <deque>
 #include <optional>
@@ -12,7 +12,7 @@ namespace qivmme::audio {
 /// sample whatever the room does to the sound, and fits a line through the shifts.
 class DriftEstimator {
 public:
-    static constexpr size_t BlockLength = ShiftMeter::BlockLength;
+    static constexpr size_t BlockLength = 4096;
 
     /// Two blocks that are aligned within a few milliseconds. `position` is the microphone's at their middle, and `lag`
     /// the one with which the reference was read there.
@@ -20,8 +20,6 @@ public:
     /// For an echo path that has changed. The drift stays until there is a new one.
     void restart();
 
-    /// For blocks of its length.
-    const Fft& fft() const { return _fft; }
     /// What the lag grows by with each sample.
     double drift() const { return _drift; }
 

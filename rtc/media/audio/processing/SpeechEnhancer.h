@@ -22,8 +22,8 @@ struct EnhancerSettings {
     bool setGain(const AgcConfig& config);
 };
 
-/// Reduces noise and evens out the loudness of one stream. Any of these
-/// but a fixed gain delays it by 10 ms; with nothing to do it costs nothing.
+/// Reduces noise and evens out the loudness of one stream. Any of these but a fixed gain delays it by 10 ms; with
+/// nothing to do it costs nothing.
 class SpeechEnhancer {
 public:
     void process(Frame& frame, const EnhancerSettings& settings);
