@@ -132,7 +132,7 @@ TEST_F(EngineTest, SilenceIsReported) {
     clock.advance(5s);
     ASSERT_TRUE(told(2));
     clock.advance(15s);
-    ASSERT_TRUE(told(3));
+    ASSERT_TRUE(told(3)) << testing::PrintToString(*observer.timeouts.lock());
     sender.feed(flatPicture(160, 90, 50));
     ASSERT_TRUE(told(4));
     using enum PacketTimeoutKind;
