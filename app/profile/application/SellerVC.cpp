@@ -55,14 +55,8 @@ class SellerVC : public StaticTableViewController {
         merge(changesOfLoginUser(&User::userType, &User::sellerSuspend),
               center.followLoginUser(&User::educations).toUnit(), center.followLoginUser(&User::jobs).toUnit())
             .subscribe(bag(), [this] { reloadData(); });
-        // After an expired login the same user goes on with what they have written. It is not for anybody else, and
-        // neither are the editors above.
-        const auto users =
-            center.followLoginUser(&User::userId).filter([](const QString& id) { return !id.isEmpty(); });
-        users.distinct().skip(1).subscribe(bag(), [this] {
-            if (NavigationController* navigation = navigationController())
-                navigation->popToRootViewController(false);
-        });
+        // What has been written is not for anybody else, and neither are the editors above.
+        leaveWithUser(*this);
     }
 
     void fillSlots() {

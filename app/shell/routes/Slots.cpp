@@ -2,6 +2,7 @@
 
 #include "app/base/Combine.h"
 #include "app/data/Topic.h"
+#include "app/ui/containers/NavigationController.h"
 #include "app/ui/screens/Window.h"
 
 namespace mirovo {
@@ -57,6 +58,15 @@ Signal<Unit> loginChanges() {
     const ModelCenter& center = ModelCenter::sharedCenter();
     const auto ends = center.followLoginUser().skip(1).filter([](const Ref<User>& user) { return !user; });
     return merge(center.loginSignal.toUnit(), ends.toUnit());
+}
+
+void leaveWithUser(ViewController& screen) {
+    const auto isSomebody = [](const QString& id) { return !id.isEmpty(); };
+    const auto users = ModelCenter::sharedCenter().followLoginUser(&User::userId).filter(isSomebody);
+    users.distinct().skip(1).subscribe(screen.bag(), [&screen] {
+        if (NavigationController* navigation = screen.navigationController())
+            navigation->popToRootViewController(false);
+    });
 }
 
 Ref<Topic> topicWithId(const QString& topicId) {

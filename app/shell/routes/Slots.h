@@ -44,6 +44,9 @@ bool requireLogin();
 bool isLoginUser(const QString& userId);
 /// For a page that shows each user something else: a login, its end, and the moment at which it has merely expired.
 Signal<Unit> loginChanges();
+/// For a screen with a user's own data: after an expired login the same user goes on with it, but when somebody else
+/// signs in over it, it goes, with all but the first screen of its navigation.
+void leaveWithUser(ViewController& screen);
 /// A topic that has only its id, for a screen that loads the rest.
 Ref<Topic> topicWithId(const QString& topicId);
 

@@ -27,12 +27,8 @@ void WithdrawVC::viewDidLoad() {
         _passwordField->setVisible(hasOne.toBool());
         _setPasswordBtn->setHidden(hasOne.toBool());
     });
-    // After an expired login somebody else may sign in over this screen, whose balance and name aren't theirs.
-    const auto users = center.followLoginUser(&User::userId).filter([](const QString& id) { return !id.isEmpty(); });
-    users.distinct().skip(1).subscribe(bag(), [this] {
-        if (NavigationController* navigation = navigationController())
-            navigation->popToRootViewController(false);
-    });
+    // The balance and the name aren't the next user's.
+    leaveWithUser(*this);
 }
 
 // Setting the password leaves the user's record as it was.
