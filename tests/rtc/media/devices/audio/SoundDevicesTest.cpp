@@ -39,7 +39,8 @@ protected:
                                                });
     }
 
-    ~Devices() override {
+    // Not in the destructor: the engine may still report, and a derived test is no longer whole by then.
+    void TearDown() override {
         engine->base().Terminate();
         Mdl_AudioInputStop(MdlAudioVoiceIo);
         Mdl_AudioOutputStop(MdlAudioVoiceIo);
