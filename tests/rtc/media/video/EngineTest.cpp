@@ -118,10 +118,13 @@ TEST_F(EngineTest, SilenceIsReported) {
     rtc::DrivenClock clock;
     Station viewer(*engine, "viewer", plainCodec(160, 90, 100));
     Station sender(*engine, "sender", plainCodec(160, 90, 100));
-    sender.sendTo(viewer);
+    // RTCP would time out as well.
+    sender.sendTo([&](rtc::ByteSpan packet, uint32_t) {
+        if (!rtp::isRtcp(packet))
+            viewer.receive(packet);
+    });
     engine->network().RegisterObserver(viewer.channel, observer);
     engine->network().SetPacketTimeoutNotification(viewer.channel, true, 20, 5);
-    engine->rtpRtcp().SetRTCPStatus(sender.channel, false);
     engine->render().RegisterRenderObserver(viewer.channel, observer);
     const auto told = [&](size_t count) {
         return eventually([&] { return observer.timeouts.lock()->size() == count; });
