@@ -37,7 +37,10 @@ public:
 
 private:
     void viewDidLoad() override {
-        navigationBar().setLeftButton({}, "icn_close", [this] { dismissViewController(); });
+        navigationBar().setLeftButton({}, "icn_close", [this] {
+            _givenUp.send();
+            dismissViewController();
+        });
         _phoneTextField->setLengthLimit(RegisterAndForgotVM::PhoneLength);
         _viewModel.phone.bind(_phoneTextField->textSignal());
         _viewModel.password.bind(_passwordTextField->textSignal());
@@ -48,7 +51,8 @@ private:
     }
 
     void loginAction() {
-        submit(_viewModel.login().onError(Alert::reporter("登录失败", "好的")), [this](const Ref<User>& user) {
+        const auto failed = Alert::reporter("登录失败", "好的");
+        submit(_viewModel.login().onError(failed).takeUntil(_givenUp), [this](const Ref<User>& user) {
             dismissViewController();
             if (!hasCompleteProfile(*user))
                 ModelCenter::sharedCenter().perfectinformationCommand.send();
@@ -94,6 +98,7 @@ private:
     void loginWith(const SocialAccount& account) {
         submit(User::loginWithTheThirdWithType(account.type, account.openId, ModelCenter::sharedCenter().channelId())
                    .onError([this, account] { push(loadFromNibFile<RegisterVC>(account)); })
+                   .takeUntil(_givenUp)
                    .flatMap([this](const Ref<User>& user) { return fetchProfile(*user); }));
     }
 
@@ -110,6 +115,9 @@ private:
     Outlet<TextField> _passwordTextField{this, "passwordTextField"};
     Outlet<Button> _loginBtn{this, "loginBtn"};
     RegisterAndForgotVM _viewModel;
+    /// The user has closed the screen. A sign-in under way ends with it, or its late answer could log out whoever signs
+    /// in next.
+    Subject<Unit> _givenUp;
     /// The profile of the last Weibo account that gave one.
     QJsonObject _sinaDic;
     Disposable _weChatOverlay;

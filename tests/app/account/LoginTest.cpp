@@ -41,6 +41,19 @@ TEST_F(Login, SignsInAfterARefusal) {
     EXPECT_THAT(profileWanted.values, IsEmpty());
 }
 
+TEST_F(Login, OneThatWasGivenUpDoesNotReplaceTheNext) {
+    service.misbehave("api/user/login", Fault::hold().once());
+    user.setWaitsForNetwork(false);
+    logIn(Guest.telephone, Guest.password);
+    user.tap("icn_close");
+    EXPECT_TRUE(acceptsLogin(Host.telephone, Host.password));
+    service.release();
+    user.setWaitsForNetwork(true);
+    user.settle();
+    EXPECT_EQ(center.loginUser()->userId(), Host.id);
+    EXPECT_THAT(logins.values, ElementsAre(true));
+}
+
 TEST_F(Login, NeedsElevenDigitsAndSixCharacters) {
     EXPECT_FALSE(isOn("loginBtn"));
     user.type("phoneTextField", "138000000\n");
