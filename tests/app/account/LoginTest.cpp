@@ -45,6 +45,7 @@ TEST_F(Login, OneThatWasGivenUpDoesNotReplaceTheNext) {
     service.misbehave("api/user/login", Fault::hold().once());
     user.setWaitsForNetwork(false);
     logIn(Guest.telephone, Guest.password);
+    user.waitUntil([this] { return service.requests("api/user/login").size() == 1; }, "the slow sign-in");
     user.tap("icn_close");
     EXPECT_TRUE(acceptsLogin(Host.telephone, Host.password));
     service.release();
