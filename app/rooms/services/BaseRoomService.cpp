@@ -25,6 +25,16 @@ void renewStackLogin() {
     });
 }
 
+Ref<RoomMember> memberFrom(const User& user) {
+    return std::make_shared<RoomMember>(user.userId(), user.name(), user.avatar());
+}
+
+/// Each visit begins without the floor, also when the end of the last one was not heard of.
+void beginOrEndVisit(RoomMember& member, const Ref<ConfMember>& participant) {
+    member.confInfo = participant;
+    member.speakState = SpeakState::None;
+}
+
 } // namespace
 
 /// All that runs while the user is in the room, or on the way in.
@@ -39,7 +49,8 @@ struct BaseRoomService::Visit {
     DisposeBag bag;
 };
 
-BaseRoomService::BaseRoomService(XKSocketManager& socketManager) : _socketManager(socketManager) {}
+BaseRoomService::BaseRoomService(QString orderId, XKSocketManager& socketManager)
+    : _orderId(std::move(orderId)), _socketManager(socketManager) {}
 
 BaseRoomService::~BaseRoomService() {
     endVisit();
@@ -150,17 +161,39 @@ void BaseRoomService::prepareMembers() {
     _members.clear();
     for (const Ref<User>& user : users) {
         std::erase(_members, member(user->userId()));
-        _members.push_back(std::make_shared<RoomMember>(user->userId(), user->name(), user->avatar()));
+        _members.push_back(memberFrom(*user));
     }
 }
 
 void BaseRoomService::prepareSocketMembers(const QJsonArray& clientList) {
     for (const Ref<RoomMember>& each : _members)
         each->socketId.clear();
-    for (const QJsonValue& client : clientList) {
-        if (const Ref<RoomMember> found = member(textOf(client["client_name"])))
-            found->socketId = textOf(client["client_id"]);
+    for (const QJsonValue& client : clientList)
+        onSocketMember(textOf(client["client_name"]), textOf(client["client_id"]));
+}
+
+void BaseRoomService::onSocketMember(const QString& userId, const QString& socketId) {
+    if (const Ref<RoomMember> known = member(userId)) {
+        known->socketId = socketId;
+        return;
     }
+    if (!ModelCenter::sharedCenter().loginUser())
+        return;
+    // Places are sold until the meeting begins, so a guest may have booked after we had come.
+    Room::roomInfo(_orderId).subscribe(visitBag(), [=, this](const Ref<Room>& present) {
+        const auto booked =
+            std::ranges::find(present->buyer(), userId, [](const Ref<User>& user) { return user->userId(); });
+        if (booked == present->buyer().end())
+            return;
+        const bool isNew = !member(userId);
+        if (isNew)
+            _members.insert(_members.end() - 1, memberFrom(**booked));
+        member(userId)->socketId = socketId;
+        const Refs<ConfMember> participants = confService().members();
+        const auto found = std::ranges::find(participants, userId, &ConfMember::username);
+        if (isNew && found != participants.end())
+            onConferenceMember(*found);
+    });
 }
 
 void BaseRoomService::prepareConferenceMembers() {
@@ -194,21 +227,19 @@ void BaseRoomService::forwardMember(const RoomMember& member) {
         confService().startForward(*member.confInfo, forwardedMediaOf(member));
 }
 
+void BaseRoomService::onConferenceMember(const Ref<ConfMember>& participant) {
+    if (const Ref<RoomMember> joining = member(participant->username)) {
+        onMemberWillJoinSig.send(joining);
+        beginOrEndVisit(*joining, participant);
+        forwardMember(*joining);
+        onMemberDidJoinSig.send(joining);
+    }
+}
+
 void BaseRoomService::confListener() {
-    // Each visit begins without the floor, also when the end of the last one was not heard of.
-    const auto beginOrEndVisit = [](RoomMember& member, const Ref<ConfMember>& participant) {
-        member.confInfo = participant;
-        member.speakState = SpeakState::None;
-    };
-    confService().onMemberJoinConfSig().subscribe(visitBag(), [=, this](const Ref<ConfMember>& participant) {
-        if (const Ref<RoomMember> joining = member(participant->username)) {
-            onMemberWillJoinSig.send(joining);
-            beginOrEndVisit(*joining, participant);
-            forwardMember(*joining);
-            onMemberDidJoinSig.send(joining);
-        }
-    });
-    confService().onMemberLeaveConfSig().subscribe(visitBag(), [=, this](const Ref<ConfMember>& participant) {
+    confService().onMemberJoinConfSig().subscribe(
+        visitBag(), [this](const Ref<ConfMember>& participant) { onConferenceMember(participant); });
+    confService().onMemberLeaveConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
         if (const Ref<RoomMember> leaving = member(participant->username)) {
             onMemberWillLeaveSig.send(leaving);
             beginOrEndVisit(*leaving, nullptr);
@@ -232,13 +263,12 @@ void BaseRoomService::socketListener() {
 }
 
 void BaseRoomService::receive(const Ref<RoomMessage>& message) {
-    if (const Ref<RoomMember> sender = member(message->fromSocketName)) {
-        if (message->type == "login")
-            sender->socketId = message->fromSocketId;
-        // A connection that has been replaced may be reported late.
-        else if (message->type == "logout" && sender->socketId == message->fromSocketId)
-            sender->socketId.clear();
-    }
+    const Ref<RoomMember> sender = member(message->fromSocketName);
+    if (message->type == "login")
+        onSocketMember(message->fromSocketName, message->fromSocketId);
+    // A connection that has been replaced may be reported late.
+    else if (message->type == "logout" && sender && sender->socketId == message->fromSocketId)
+        sender->socketId.clear();
     if (message->isHostAction() && !isHost(message->fromSocketName))
         return;
     if (handleMessage(*message))

@@ -54,7 +54,10 @@ public:
     Subject<int> onDidLeaveErrorSig;
 
 protected:
-    explicit BaseRoomService(XKSocketManager& socketManager);
+    /// The order is for asking the service about the room.
+    BaseRoomService(QString orderId, XKSocketManager& socketManager);
+
+    const QString& orderId() const { return _orderId; }
 
     /// Sends the URI of the conference to join.
     virtual Signal<QString> findConference(const Ref<Room>& room) = 0;
@@ -108,11 +111,15 @@ private:
     void prepareMembers();
     void prepareSocketMembers(const QJsonArray& clientList);
     void prepareConferenceMembers();
+    /// Somebody has logged in to the room socket.
+    void onSocketMember(const QString& userId, const QString& socketId);
+    void onConferenceMember(const Ref<ConfMember>& participant);
     void socketListener();
     void confListener();
     void receive(const Ref<RoomMessage>& message);
     void forwardMember(const RoomMember& member);
 
+    const QString _orderId;
     XKSocketManager& _socketManager;
     QString _userId;
     Refs<RoomMember> _members;

@@ -19,8 +19,8 @@ constexpr qint64 LongestElsewhereSeconds = 30;
 } // namespace
 
 BuyerRoomService::BuyerRoomService(Options options, XKSocketManager& socketManager)
-    : BaseRoomService(socketManager), _options(std::move(options)) {
-    logRoom("Send on start service = %1", QString::number(_options.sendOnStartService));
+    : BaseRoomService(std::move(options.orderId), socketManager), _sendOnStartService(options.sendOnStartService) {
+    logRoom("Send on start service = %1", QString::number(_sendOnStartService));
 }
 
 Signal<QString> BuyerRoomService::endNotice() const {
@@ -87,7 +87,7 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     serviceDuration = seconds;
     _offlineDuration = 0;
     expectTick();
-    if (_options.sendOnStartService && confService().sendingMediaType() == 0)
+    if (_sendOnStartService && confService().sendingMediaType() == 0)
         confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
 }
 
@@ -105,7 +105,7 @@ BuyerRoomService::Echo BuyerRoomService::endSpeak() {
 }
 
 void BuyerRoomService::onServicePause() {
-    if (_options.sendOnStartService)
+    if (_sendOnStartService)
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     pauseDuration = 0;
     state = RoomState::Paused;
@@ -119,7 +119,7 @@ void BuyerRoomService::onCreateRoom() {
         if (present->live() != room()->live())
             obey();
     };
-    Room::roomInfo(_options.orderId).onEmpty(obey).subscribe(visitBag(), obeyIfElsewhere, obey);
+    Room::roomInfo(orderId()).onEmpty(obey).subscribe(visitBag(), obeyIfElsewhere, obey);
 }
 
 void BuyerRoomService::onEnd(RoomAction action) {
@@ -149,7 +149,7 @@ void BuyerRoomService::startTimeForOffline() {
 void BuyerRoomService::checkOrderState() {
     if (!ModelCenter::sharedCenter().loginUser() || !_orderCheck.isDisposed())
         return;
-    _orderCheck = duringVisit(Order::getOrderStateWithId(_options.orderId)).listen([this](const QJsonValue& order) {
+    _orderCheck = duringVisit(Order::getOrderStateWithId(orderId())).listen([this](const QJsonValue& order) {
         if (numberOf(order["status"]).toBool())
             onEnd(RoomAction::Stop);
     });

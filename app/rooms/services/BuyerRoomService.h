@@ -11,7 +11,6 @@ public:
     struct Options {
         /// For a one-to-one room: send sound and picture whenever the host's clock runs.
         bool sendOnStartService;
-        /// For asking the service about the room.
         QString orderId;
     };
 
@@ -46,7 +45,7 @@ private:
     void startTimeForOffline();
     void checkThatHostIsHere();
 
-    const Options _options;
+    const bool _sendOnStartService;
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.
     qint64 _elsewhereDuration = 0;

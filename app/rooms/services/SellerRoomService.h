@@ -11,8 +11,8 @@ public:
     static constexpr qint64 WarningSeconds = 300;
     static constexpr qint64 LongestPause = 900;
 
-    explicit SellerRoomService(XKSocketManager& socketManager = XKSocketManager::sharedInstance())
-        : BaseRoomService(socketManager) {}
+    explicit SellerRoomService(QString orderId = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance())
+        : BaseRoomService(std::move(orderId), socketManager) {}
 
     /// Creates the conference when the room has none, or its own can't be found.
     Signal<Unit> enterRoom(const Ref<Room>& room) override;

@@ -1,3 +1,4 @@
+#include "app/data/Order.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/rooms/services/BuyerRoomService.h"
 #include "app/rooms/services/SellerRoomService.h"
@@ -43,7 +44,7 @@ protected:
     }
 
     XKSocketManager guestSocket;
-    std::shared_ptr<SellerRoomService> host = std::make_shared<SellerRoomService>();
+    std::shared_ptr<SellerRoomService> host = std::make_shared<SellerRoomService>(MeetingOrderId);
     std::shared_ptr<BuyerRoomService> guest;
 };
 
@@ -135,6 +136,23 @@ TEST_F(Meeting, AGuestComesBackWithoutTheFloor) {
     valueOf(guest->enterRoom(roomAs(Guest)));
     ASSERT_TRUE(runUntil([&] { return !!guestAtHost()->confInfo; }));
     EXPECT_EQ(guestAtHost()->speakState(), SpeakState::None);
+}
+
+TEST_F(Meeting, AGuestWhoHasBookedSinceTheOthersCameTakesPartToo) {
+    enterBoth();
+    const QString latecomer = peers::sample::Newcomer.id;
+    api.actAs(peers::sample::Newcomer);
+    valueOf(Order::addOrderWithId(MeetingSlotId));
+    api.confirmPayment(valueOf(Order::payOrderWithId(MeetingSlotId, PayType::WeChat))["prepayid"].toString());
+    api.actAs(Host);
+    conference.add(latecomer);
+    const SocketPeer phone(MeetingSlotId, latecomer);
+
+    ASSERT_TRUE(runUntil([&] { return host->member(latecomer) && guest->member(latecomer); }));
+    EXPECT_EQ(host->members().back(), host->myself());
+    EXPECT_EQ(conference.members[latecomer].forwarded, 3U);
+    valueOf(host->agreeSpeakFor(host->member(latecomer)));
+    EXPECT_TRUE(phone.hears(RespondSpeak, 1));
 }
 
 TEST_F(Meeting, TheClockStopsAsSoonAsTheHostLeaves) {
@@ -283,7 +301,7 @@ TEST_F(Meeting, TheConferenceGetsTheRoomsTextsAsTheyAreAndStartsItsPush) {
 TEST_F(Meeting, NothingIsLeftRunningWhicheverWayTheVisitEnds) {
     const std::function<void()> endings[] = {
         [&] { conference.remove(Host.id, MTC_CONF_REASON_OFFLINE); },
-        [&] { host = std::make_shared<SellerRoomService>(); },
+        [&] { host = std::make_shared<SellerRoomService>(MeetingOrderId); },
         [&] {
             conference.refusesLeaves = true;
             EXPECT_EQ(errorOf(host->exitRoom()), roomError::LeaveFailed);

@@ -15,7 +15,9 @@ protected:
     void handleRoomInfo() override;
 
 private:
-    std::shared_ptr<BaseRoomService> makeService() const override { return std::make_shared<SellerRoomService>(); }
+    std::shared_ptr<BaseRoomService> makeService() const override {
+        return std::make_shared<SellerRoomService>(meeting().orderId);
+    }
     void followClock(qint64 served);
     void followPause(qint64 paused);
     void setupRoomSate();

@@ -32,8 +32,8 @@ private:
             backgroundView().setAvatarWithUrl(myself->iconUrl);
             myself->startRender(&backgroundView());
         }
-        for (const Ref<RoomMember>& member : service().members())
-            member->speakState.changes().subscribe(bag(), [this] { setupRoomMembersInfo(); });
+        // Who speaks or asks to.
+        service().onReceiveMessageSig.subscribe(bag(), [this] { setupRoomMembersInfo(); });
         setupRoomMembersInfo();
 
         ModelCenter::sharedCenter().agreeSignal.subscribe(
