@@ -68,7 +68,7 @@ void SellerRoomService::prepareRoom() {
 }
 
 void SellerRoomService::reset() {
-    _hasNewConference = _sendEndSoon = _sendTimeout = false;
+    _hasNewConference = _isPauseInDoubt = _sendEndSoon = _sendTimeout = false;
     BaseRoomService::reset();
 }
 
@@ -92,18 +92,27 @@ Signal<Unit> SellerRoomService::pause() {
     if (state() != RoomState::Serving)
         return Signal<Unit>::fail(roomError::NotStarted);
     const auto paused = [this] {
+        _isPauseInDoubt = false;
         startTimerForPause();
         state = RoomState::Paused;
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     };
-    const Ref<Schedule> slot = room()->timeInfo();
-    // The API server may have recorded a pause whose answer or echo was lost. After 15 minutes of it nobody gets in.
-    const auto goOn = [slot] { slot->updateTimePauseTime({}, {}, MainQueue::now()).start(); };
-    const auto steps = slot->updateTimePauseTime({}, MainQueue::now(), {})
+    const auto steps = room()
+                           ->timeInfo()
+                           ->updateTimePauseTime({}, MainQueue::now(), {})
                            .flatMap([this] { return sayToAll(RoomAction::Pause); })
-                           .onError(goOn)
+                           .onError([this] { takeBackPause(); })
                            .onValue(paused);
     return transition(steps.toUnit(), [this] { startTimerForService(); });
+}
+
+void SellerRoomService::takeBackPause() {
+    _isPauseInDoubt = true;
+    const auto recorded = [self = weak_from_this()] {
+        if (const auto service = std::static_pointer_cast<SellerRoomService>(self.lock()))
+            service->_isPauseInDoubt = false;
+    };
+    room()->timeInfo()->updateTimePauseTime({}, {}, MainQueue::now()).start(recorded);
 }
 
 Signal<Unit> SellerRoomService::resume() {
@@ -157,8 +166,11 @@ void SellerRoomService::onServiceTick() {
         notify(RoomAction::StopSoon);
     notify(RoomAction::Duration, served);
     // Without a login it would be refused, and the host asked to sign in once more. The next report has the total.
-    if (served % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser())
+    if (served % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser()) {
         room()->timeInfo()->updateTimePauseTime(served, {}, {}).start();
+        if (_isPauseInDoubt)
+            takeBackPause();
+    }
 }
 
 void SellerRoomService::onPauseTick() {

@@ -48,6 +48,7 @@ private:
     void notifyCreateRoom();
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
     Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
+    void takeBackPause();
     void serve();
     void startTimerForService();
     void onServiceTick();
@@ -55,6 +56,9 @@ private:
     void notify(RoomAction action, qint64 content = 0) { (void)sayToAll(action, content); }
 
     bool _hasNewConference = false;
+    /// The API server may have recorded a pause whose answer or echo was lost. After 15 minutes of it nobody gets in,
+    /// so it is taken back with each report until that succeeds.
+    bool _isPauseInDoubt = false;
     bool _sendEndSoon = false;
     bool _sendTimeout = false;
     /// A transition that is overtaken by the next ends without a trace.
