@@ -11,9 +11,13 @@ namespace {
 
 constexpr int LongestPauseSeconds = 900;
 
+bool isTimeUsedUp(const Schedule& timing) {
+    return timing.duration().isSet() && timing.actionDuration().toDouble() >= timing.duration().toDouble() * 60;
+}
+
 /// Empty when the meeting can go on.
 QString whyOver(const Schedule& timing) {
-    if (timing.duration().isSet() && timing.actionDuration().toDouble() >= timing.duration().toDouble() * 60)
+    if (isTimeUsedUp(timing))
         return "交流时间已用完，感谢您的参与";
     if (timing.pauseDuration().toInt() >= LongestPauseSeconds)
         return "暂停已超过15分钟，交流已结束";
@@ -21,9 +25,14 @@ QString whyOver(const Schedule& timing) {
 }
 
 void presentRoom(ViewController& screen, const route::Meeting& meeting) {
-    if (const QString reason = whyOver(orEmpty(meeting.currentRoom->timeInfo())); !reason.isEmpty())
+    const bool isHost = isLoginUser(meeting.sellerId);
+    const Schedule& timing = orEmpty(meeting.currentRoom->timeInfo());
+    // The host isn't paid before the end is recorded, and the app may have died before it could do that.
+    if (isHost && isTimeUsedUp(timing))
+        meeting.currentRoom->closeLive(meeting.scheduleId).start();
+    if (const QString reason = whyOver(timing); !reason.isEmpty())
         return Alert::show("温馨提示", reason, "好的");
-    screen.presentViewController(roomScreenFor(meeting, isLoginUser(meeting.sellerId)));
+    screen.presentViewController(roomScreenFor(meeting, isHost));
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/meeting/RoomBar.h"
 #include "app/shell/platform/Device.h"
+#include "app/shell/routes/Purchases.h"
 #include "app/shell/routes/Routes.h"
 #include "rtc/media/devices/video/VideoSources.h"
 #include "tests/app/rooms/RoomTest.h"
@@ -340,6 +341,19 @@ TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn)
     user.wait(5min);
     user.wait(5min);
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+}
+
+TEST_F(RoomScreens, AnEndThatDiedWithTheAppIsRecordedWhenTheHostComesBack) {
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1800, {}, {}));
+    for (const auto& [account, closings] : {std::pair{Guest, 0U}, {Host, 1U}}) {
+        api.actAs(account);
+        enterRoom(*window.visibleViewController(), MeetingOrderId, MeetingSlotId);
+        user.waitUntil([&] { return Question::current(); }, "an alert");
+        EXPECT_EQ(user.question()->message, "交流时间已用完，感谢您的参与");
+        user.answer("好的");
+        user.settle();
+        EXPECT_EQ(api.requests(ClosePath).size(), closings);
+    }
 }
 
 TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
