@@ -157,12 +157,15 @@ void BaseRoomVC::handleErrorCode(const Error& error) {
     logRoom("Error %1", error.domain);
     if (_isQuitting)
         return;
+    const QString text = error.code == roomError::Leave ? error.displayText() : "操作出错";
     if (roomError::isOfEntering(error))
         quitFromRoom("网络不稳定，请稍后再试～");
     else if (error.code == roomError::NoConference)
         quitFromRoom("稍等一下，Tavren正在路上～");
-    else
-        Alert::show(AlertTitle, error.code == roomError::Leave ? error.displayText() : "操作出错", "好的");
+    else if (service().room())
+        Alert::show(AlertTitle, text, "好的");
+    else // A host whom the service has refused would wait in an empty room.
+        quitFromRoom(text);
 }
 
 void BaseRoomVC::quitFromRoom(const QString& text) {

@@ -103,6 +103,11 @@ TEST_F(RoomScreens, AFailedEntrySaysWhyAndCloses) {
     conference.refusesJoins = true;
     open(roomAs(Host));
     expectClosingAlert("网络不稳定，请稍后再试～", Host.id);
+    conference.refusesJoins = false;
+    conference.forget();
+    api.misbehave("api/video/create", peers::Fault::refuse("服务繁忙"));
+    open(roomAs(Host));
+    expectClosingAlert("操作出错", Host.id);
 }
 
 TEST_F(RoomScreens, AGuestIsToldOnceWhyTheMeetingIsOver) {
