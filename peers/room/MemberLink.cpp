@@ -119,12 +119,14 @@ void MemberLink::noteMissed(const std::vector<uint16_t>& numbers) {
 }
 
 void MemberLink::readReport(const SenderReport& report, const std::optional<ReportBlock>& block) {
-    _up.addDelay(rtc::wrappingDistance(uint32_t(rtc::wallMs()), report.time));
+    if (!_up.addDelay(rtc::wrappingDistance(uint32_t(rtc::wallMs()), report.time)))
+        _down.forgetDelays();
     if (!block)
         return;
     // The member's clock when our last report reached it, against ours when that was sent.
-    if (block->lastSenderReport != 0)
-        _down.addDelay(rtc::wrappingDistance(report.time - block->delaySinceLastSenderReport, block->lastSenderReport));
+    if (block->lastSenderReport != 0 && !_down.addDelay(rtc::wrappingDistance(
+                                            report.time - block->delaySinceLastSenderReport, block->lastSenderReport)))
+        _up.forgetDelays();
     countArrivals(*block, _lastBlockTime == 0 ? 0 : rtc::wrappingDistance(report.time, _lastBlockTime));
     _lastBlock = *block;
     _lastBlockTime = report.time;

@@ -45,18 +45,32 @@ void RateLimit::addPackets(int64_t expected, int64_t lost) {
     _current.lost += std::min(lost, expected);
 }
 
-void RateLimit::addDelay(int32_t ms) {
+bool RateLimit::addDelay(int32_t ms) {
+    const int64_t before = emptyLinkDelay();
     _current.leastDelay = std::min(_current.leastDelay, ms);
-    int32_t emptyLink = _current.leastDelay;
-    for (const Interval& interval : _past)
-        emptyLink = std::min(emptyLink, interval.leastDelay);
-    const int64_t queueMs = int64_t{ms} - emptyLink;
+    const int64_t queueMs = ms - emptyLinkDelay();
     _current.queued += queueMs > ShortQueueMs;
     if (queueMs <= StandingQueueMs)
         _sinceQueueing.reset();
     else if (!_sinceQueueing)
         _sinceQueueing.emplace();
     _queueStands = _sinceQueueing && _sinceQueueing->elapsed() >= StandingForMs;
+    return before == UnknownDelay || before - ms <= StandingQueueMs;
+}
+
+int64_t RateLimit::emptyLinkDelay() const {
+    int32_t least = _current.leastDelay;
+    for (const Interval& interval : _past)
+        least = std::min(least, interval.leastDelay);
+    return least;
+}
+
+void RateLimit::forgetDelays() {
+    _current.leastDelay = UnknownDelay;
+    for (Interval& interval : _past)
+        interval.leastDelay = UnknownDelay;
+    _sinceQueueing.reset();
+    _queueStands = false;
 }
 
 int RateLimit::lossPercent() const {
@@ -112,7 +126,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     _past.push_front(std::exchange(_current, {}));
     _past.resize(std::min(_past.size(), KeptIntervals));
     // In an outage nothing tells of the queue.
-    _queueStands = _queueStands && _past.front().leastDelay != Interval().leastDelay;
+    _queueStands = _queueStands && _past.front().leastDelay != UnknownDelay;
     _fresh = std::min(_fresh + 1, LossIntervals);
     if (_fresh <= 0) {
         // The fall may have been reckoned from an interval in which the link was still wide for a while.

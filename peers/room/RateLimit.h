@@ -24,22 +24,28 @@ public:
     /// Bytes that have arrived. Those that a report tells of come with the time that it covers.
     void addBytes(int64_t bytes, int64_t reportedMs = 0);
     void addPackets(int64_t expected, int64_t lost);
-    /// The time that a packet took, off by the constant difference between two clocks.
-    void addDelay(int32_t ms);
+    /// The time that a packet took, off by the difference between two clocks. False when it is so far below that of the
+    /// empty link that one of the clocks has been set; the other direction then seems to queue.
+    bool addDelay(int32_t ms);
+    /// After a clock has been set.
+    void forgetDelays();
     /// Call it often. `receiversEstimate` lowers the limit further in a congestion, by up to a quarter.
     void update(std::optional<uint32_t> receiversEstimate = {});
 
 private:
+    static constexpr int32_t UnknownDelay = INT32_MAX;
+
     struct Interval {
         int64_t bytes = 0;
         int64_t reportedMs = 0;
         int64_t expected = 0;
         int64_t lost = 0;
-        int32_t leastDelay = INT32_MAX;
+        int32_t leastDelay = UnknownDelay;
         /// The delays that show a queue, however short.
         int queued = 0;
     };
 
+    int64_t emptyLinkDelay() const;
     bool isCongested() const;
     void learnOwnLoss();
     uint32_t belowArriving(int64_t intervalMs) const;

@@ -115,6 +115,36 @@ TEST(RateLimit, ClimbsBeyondWhatTheLinkCarriedOnceShortQueuesCeaseOrAfterALongTi
     EXPECT_EQ(limitAfter(40s, 60), 1'000'000);
 }
 
+TEST(MemberLink, AClockThatIsSetMakesNoQueue) {
+    using namespace rtc::qod;
+    rtc::DrivenClock clock;
+    uint32_t serversTime = 0;
+    MemberLink link("ann", [&](rtc::ByteSpan datagram) {
+        if (const auto control = parseQodc(datagram); control && control->senderReport)
+            serversTime = control->senderReport->time;
+    });
+    int membersClock = 0;
+    const auto limitsAfterASecond = [&](int upQueueMs = 0) {
+        for (int count = 0; count < 5; ++count) {
+            clock.advance(200ms);
+            link.process();
+            const QodcInfo report{.senderReport =
+                                      SenderReport{.time = uint32_t(rtc::wallMs() + membersClock - upQueueMs)},
+                                  .reportBlock = ReportBlock{.lastSenderReport = serversTime - upQueueMs}};
+            link.receiveControl(buildQodc(report).value());
+        }
+        return std::pair(link.up().rate(), link.down().rate());
+    };
+    const auto highest = limitsAfterASecond();
+    for (const int step : {150, -150, -4000, 9000}) {
+        membersClock += step;
+        EXPECT_EQ(limitsAfterASecond(), highest) << step;
+    }
+    const auto queued = limitsAfterASecond(200);
+    EXPECT_LT(queued.first, highest.first);
+    EXPECT_EQ(queued.second, highest.second);
+}
+
 TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
     rtc::DrivenClock clock;
     std::vector<uint16_t> asked;
