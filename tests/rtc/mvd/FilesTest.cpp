@@ -3,11 +3,14 @@
 #include "rtc/media/devices/audio/MdlAudio.h"
 #include "rtc/media/devices/audio/TestSound.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/media/video/film/FilmRecorder.h"
 #include "rtc/mvc/Mvc.h"
 #include "rtc/mvd/Module.h"
+#include "rtc/src/clock/Clock.h"
 #include "tests/rtc/mvd/VideoRig.h"
 #include "tests/support/Eventually.h"
 #include "tests/support/Program.h"
+#include "tests/support/TempDir.h"
 #include "tests/support/sound/Sound.h"
 
 #include <atomic>
@@ -213,6 +216,60 @@ TEST_F(Files, AFilmThatIsTheCameraIsRecordedAndPhotographedLikeOne) {
     EXPECT_FALSE(fs::exists(runtime.folder / "copy.avi.index")) << "the recording ends with its film";
     EXPECT_GE(picturesIn("copy.avi", "Fay", 320, 180), 3u);
     EXPECT_EQ(picturesIn("still.jpg", "Fay", 320, 180), 1u);
+}
+
+/// The sound of a test, in place of the voice engine's.
+struct GivenSound final : qivmme::VoEExternalMedia {
+    std::unique_ptr<qivmme::SoundFeed> OpenPlayoutFeed(int, int) override { return nullptr; }
+    std::unique_ptr<qivmme::SoundFeed> OpenMicrophoneFeed(int, int, bool) override { return nullptr; }
+    std::unique_ptr<qivmme::SoundTap> OpenTap(int, qivmme::TapPoint, int, Listener listener) override {
+        listen = std::move(listener);
+        return std::make_unique<qivmme::SoundTap>();
+    }
+
+    Listener listen;
+};
+
+TEST(FilmRecorder, PictureAndSoundStayTogetherThroughASleepAndAHoleInTheSound) {
+    using namespace std::chrono_literals;
+    rtc::DrivenClock clock;
+    const support::TempDir folder;
+    const std::string path = folder / "long.mp4";
+    qivmme::PictureSource camera;
+    GivenSound sound;
+    qivmme::RecordingSettings settings{.path = path, .audioSource = qivmme::RecordedAudio::Call};
+    settings.video.type = qivmme::VideoCodecType::H264;
+    settings.video.width = 64;
+    settings.video.height = 48;
+    settings.video.maxFrameRate = 5;
+    settings.video.startBitrate = 50;
+    settings.audio.name = "AAC";
+    settings.audio.sampleRate = 16'000;
+    settings.audio.bitRate = 32'000;
+    auto recorder = qivmme::FilmRecorder::start(settings, camera, &sound);
+    ASSERT_TRUE(recorder);
+
+    const auto record = [&](std::chrono::seconds span, bool withSound) {
+        for (int block = 0; block < span / 10ms; ++block) {
+            clock.advance(10ms);
+            if (withSound)
+                sound.listen(Sound(160));
+            if (block % 20 == 0)
+                camera.deliver({I420Frame::black(64, 48)});
+        }
+    };
+    record(3s, true);
+    clock.advance(10min);
+    record(2s, false);
+    record(25s, true);
+    recorder.reset();
+
+    const auto endOf = [&](const std::string& stream) {
+        return std::stod(support::outputOf("ffprobe -v error -select_streams " + stream +
+                                           " -show_entries packet=pts_time -of csv=p=0 " + path + " | tail -n 1"));
+    };
+    EXPECT_NEAR(endOf("a"), 28, 0.2);
+    EXPECT_NEAR(endOf("v"), 28, 0.6);
 }
 
 TEST_F(Files, EveryKindOfRecordingHoldsThePictures) {

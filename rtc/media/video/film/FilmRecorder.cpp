@@ -5,6 +5,7 @@
 #include "rtc/media/video/h264/NalUnit.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
+#include <cmath>
 #include <filesystem>
 #include <utility>
 
@@ -17,6 +18,11 @@ constexpr int64_t KeyFrameIntervalMs = 2000;
 constexpr int64_t StillPictureMs = 500;
 constexpr size_t MaxWaitingPictures = 10;
 constexpr size_t MaxWaitingSoundSeconds = 30;
+/// After a longer stall, or a sleep of the machine, the voice engine doesn't make up for more.
+constexpr int64_t LongestStallMs = 500;
+/// For each block of 10 ms, so that the pictures fall into step within some seconds and never run backwards.
+constexpr double LagSmoothing = 500;
+constexpr double LargestLagStepMs = 5;
 
 TapPoint tapPointOf(RecordedAudio source) {
     return source == RecordedAudio::Microphone ? TapPoint::Microphone
@@ -31,7 +37,7 @@ int even(int64_t side) {
 } // namespace
 
 FilmRecorder::FilmRecorder(RecordingSettings settings, PictureSource& source)
-    : _settings(std::move(settings)), _source(source), _startMs(rtc::monotonicMs()) {}
+    : _settings(std::move(settings)), _source(source), _lastLookMs(rtc::monotonicMs()) {}
 
 std::unique_ptr<FilmRecorder> FilmRecorder::start(RecordingSettings settings, PictureSource& source,
                                                   VoEExternalMedia* sound) {
@@ -88,7 +94,7 @@ bool FilmRecorder::listenToSound(VoEExternalMedia* sound) {
 
 void FilmRecorder::takePicture(I420Frame picture) {
     const std::lock_guard lock(_mutex);
-    picture.captureTimeMs = rtc::monotonicMs() - _startMs;
+    picture.captureTimeMs = timeMs();
     // The frame rate is kept on average, so that a source of the same rate loses nothing to its jitter.
     const double interval = 1000.0 / _settings.video.maxFrameRate;
     const auto now = static_cast<double>(picture.captureTimeMs);
@@ -101,8 +107,17 @@ void FilmRecorder::takePicture(I420Frame picture) {
 
 void FilmRecorder::takeSound(std::span<const int16_t> samples) {
     const std::lock_guard lock(_mutex);
-    if (_input.sound.size() < MaxWaitingSoundSeconds * _settings.audio.sampleRate)
-        _input.sound.insert(_input.sound.end(), samples.begin(), samples.end());
+    if (_input.sound.size() >= MaxWaitingSoundSeconds * _settings.audio.sampleRate)
+        return;
+    _input.sound.insert(_input.sound.end(), samples.begin(), samples.end());
+    _soundMs += 1000. * double(samples.size()) / _settings.audio.sampleRate;
+    _soundLagMs += std::clamp((double(timeMs()) - _soundMs) / LagSmoothing, -LargestLagStepMs, LargestLagStepMs);
+}
+
+int64_t FilmRecorder::timeMs() {
+    const int64_t now = rtc::monotonicMs();
+    _elapsedMs += std::min(now - std::exchange(_lastLookMs, now), LongestStallMs);
+    return _elapsedMs - std::llround(_soundLagMs);
 }
 
 void FilmRecorder::run() {
@@ -116,6 +131,7 @@ void FilmRecorder::run() {
         input.pictures = std::exchange(_input.pictures, {});
         input.sound.insert(input.sound.end(), _input.sound.begin(), _input.sound.end());
         _input.sound.clear();
+        input.timeMs = timeMs();
         lock.unlock();
         writable = write(input, last);
     }
@@ -132,11 +148,10 @@ bool FilmRecorder::write(Input& input, bool last) {
         if (!writePicture(fitted(picture), picture.captureTimeMs))
             return false;
 
-    const int64_t now = rtc::monotonicMs() - _startMs;
-    if (now - _lastPictureMs >= StillPictureMs || (last && !_lastPicture)) {
+    if (input.timeMs - _lastPictureMs >= StillPictureMs || (last && !_lastPicture)) {
         const I420Frame still =
             _lastPicture ? _lastPicture : fitted(I420Frame::black(_settings.video.width, _settings.video.height));
-        if (!writePicture(still, now))
+        if (!writePicture(still, input.timeMs))
             return false;
     }
     // The sound waits for the first picture, which the file begins with.

@@ -13,6 +13,7 @@ namespace qivmme {
 
 /// Records a source's pictures, upright and fitted into the recording's size, with the voice engine's sound. It encodes
 /// and writes on a thread of its own, so a slow disk holds up no call; pictures that it has no time for are left out.
+/// The pictures keep step with the sound, which follows the sound card's clock and may have gaps.
 class FilmRecorder {
 public:
     /// Null when the settings are impossible or the file can't be created. `source` must outlive the recorder, and
@@ -31,6 +32,7 @@ private:
     struct Input {
         std::deque<I420Frame> pictures;
         std::vector<int16_t> sound;
+        int64_t timeMs = 0;
     };
 
     FilmRecorder(RecordingSettings settings, PictureSource& source);
@@ -38,6 +40,8 @@ private:
     bool listenToSound(VoEExternalMedia* sound);
     void takePicture(I420Frame picture);
     void takeSound(std::span<const int16_t> samples);
+    /// How far the recording has come. It stands still while the program does.
+    int64_t timeMs();
     void run();
     bool write(Input& input, bool last);
     bool writePicture(const I420Frame& picture, int64_t timeMs);
@@ -45,7 +49,6 @@ private:
 
     const RecordingSettings _settings;
     PictureSource& _source;
-    const int64_t _startMs;
     std::atomic<bool> _failed = false;
 
     // The thread's own.
@@ -59,6 +62,11 @@ private:
     std::condition_variable _changed;
     Input _input;
     double _nextPictureDueMs = 0;
+    int64_t _lastLookMs;
+    int64_t _elapsedMs = 0;
+    double _soundMs = 0;
+    /// By how much the sound is shorter than the time elapsed, smoothed.
+    double _soundLagMs = 0;
     bool _stopping = false;
 
     std::unique_ptr<PictureSource::Subscription> _subscription;
