@@ -1,5 +1,7 @@
 #include "rtc/media/files/plugin/Tracks.h"
 
+#include "rtc/media/devices/video/NarrowRange.h"
+
 #include <cmath>
 #include <libyuv/convert.h>
 
@@ -26,12 +28,6 @@ ToI420 converterOf(int format) {
     default:
         return nullptr;
     }
-}
-
-/// From the full range of JPEG to that of video.
-void narrowRange(std::span<uint8_t> samples, int top) {
-    for (uint8_t& sample : samples)
-        sample = static_cast<uint8_t>(16 + (sample * (top - 16) + 127) / 255);
 }
 
 /// A phone stores its films as the sensor lay, and notes how to turn them.

@@ -1,5 +1,7 @@
 #include "rtc/media/devices/video/camera/V4l2Camera.h"
 
+#include "rtc/media/devices/video/NarrowRange.h"
+
 #include <libyuv/convert.h>
 #include <linux/videodev2.h>
 
@@ -188,6 +190,10 @@ I420Frame V4l2Camera::convert(rtc::ByteSpan data) const {
     if (_pixelFormat == V4L2_PIX_FMT_MJPEG) {
         result = libyuv::MJPGToI420(data.data(), data.size(), y, strideY, u, strideUV, v, strideUV, _width, _height,
                                     _width, _height);
+        if (result == 0) {
+            narrowRange({y, u}, 235);
+            narrowRange({u, v + (v - u)}, 240);
+        }
     } else if (_pixelFormat == V4L2_PIX_FMT_YUYV && data.size() >= firstPlane) {
         result = libyuv::YUY2ToI420(data.data(), _stride, y, strideY, u, strideUV, v, strideUV, _width, _height);
     } else if (_pixelFormat == V4L2_PIX_FMT_YUV420 && data.size() >= firstPlane + 2 * chromaPlane) {

@@ -7,6 +7,7 @@
 #include "tests/support/TempDir.h"
 
 #include <gtest/gtest.h>
+#include <numeric>
 
 namespace qivmme {
 namespace {
@@ -26,6 +27,14 @@ std::string throughFfmpeg(const std::string& pictures, const std::string& output
 bool shows(const RecordingView& view, std::string_view name) {
     const auto stamps = FrameStamp::findAll(view.shown());
     return stamps.size() == 1 && stamps[0].isOf(name);
+}
+
+/// Of a sample, on average. Pictures of another range or colour space differ by several.
+double differenceBetween(const I420Frame& one, const I420Frame& other) {
+    const auto distance = [](uint8_t a, uint8_t b) { return std::abs(a - b); };
+    return double(std::transform_reduce(one.bytes().begin(), one.bytes().end(), other.bytes().begin(), int64_t{0},
+                                        std::plus<>(), distance)) /
+           double(one.bytes().size());
 }
 
 std::shared_ptr<UsbCamera> plugIn(uint32_t pixelFormat, const std::string& ffmpegFormat) {
@@ -48,6 +57,7 @@ TEST(Camera, DeliversEachPixelFormatAtTheNearestSize) {
         EXPECT_TRUE(eventually([&] { return shows(view, "webcam"); })) << ffmpegFormat;
         Mdl_VideoCaptureStop(MdlVideoFrontCamera);
         EXPECT_EQ(view.shown().width(), 640);
+        EXPECT_LT(differenceBetween(view.shown(), Portrait("webcam", 640, 480).frameAt(0)), 3) << ffmpegFormat;
         EXPECT_EQ(driver->held, 0);
     }
 }
