@@ -8,6 +8,8 @@ namespace mirovo {
 
 namespace {
 
+constexpr auto RetryInterval = 2s;
+
 ConferenceApi::DeviceParameters parameters() {
     return ConferenceApi::shared().deviceParameters();
 }
@@ -51,11 +53,15 @@ bool DeviceManager::openVideoCapture(bool front) {
     _openingVideoCapture = true;
     _usedFrontCamera = front;
     const MdlVideoFormat format = parameters().capture;
-    return Mdl_VideoCaptureStart(videoCaptureId(front), format.width, format.height, format.frameRate) == 0;
+    const bool isOpen =
+        Mdl_VideoCaptureStart(videoCaptureId(front), format.width, format.height, format.frameRate) == 0;
+    _nextAttempt = isOpen ? Disposable() : MainQueue::after(RetryInterval, [=, this] { openVideoCapture(front); });
+    return isOpen;
 }
 
 bool DeviceManager::closeVideoCapture(bool front) {
     _openingVideoCapture = false;
+    _nextAttempt = {};
     return Mdl_VideoCaptureStop(videoCaptureId(front)) == 0;
 }
 

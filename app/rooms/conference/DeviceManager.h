@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/base/MainQueue.h"
+
 #include <QString>
 
 namespace mirovo {
@@ -14,6 +16,7 @@ public:
     bool closeAudioInput();
     bool openAudioOutput();
     bool closeAudioOutput();
+    /// A camera that isn't there, or that another program uses, is opened as soon as it can be, until it is closed.
     bool openVideoCapture(bool front);
     bool closeVideoCapture(bool front);
     /// When it fails, the camera that was open is closed all the same.
@@ -36,6 +39,7 @@ private:
     bool _openingVideoCapture = false;
     bool _usedSpeaker = false;
     bool _usedFrontCamera = true;
+    Disposable _nextAttempt;
 };
 
 } // namespace mirovo
