@@ -5,6 +5,9 @@ namespace {
 
 constexpr size_t MaxWaiting = 2 * SampleRate;
 constexpr int HeadStartFrames = 4;
+constexpr size_t HeadStart = HeadStartFrames * FrameSamples;
+constexpr int FramesBetweenDrops = 200;
+constexpr size_t LargestLead = 100 * SamplesPerMs;
 
 } // namespace
 
@@ -19,11 +22,22 @@ Frame FeedQueue::read() {
     const std::lock_guard lock(_mutex);
     if (_waiting.empty())
         _framesToWait = HeadStartFrames;
-    else if (_framesToWait == 0)
-        return takeFrame(_waiting);
-    else
-        --_framesToWait;
-    return {};
+    if (_framesToWait > 0) {
+        _framesToWait -= !_waiting.empty();
+        return {};
+    }
+    dropLeftOver();
+    return takeFrame(_waiting);
+}
+
+void FeedQueue::dropLeftOver() {
+    _leastWaiting = std::min(_leastWaiting, _waiting.size());
+    if (++_framesSinceDrop < FramesBetweenDrops)
+        return;
+    if (_leastWaiting > LargestLead)
+        _waiting.erase(_waiting.begin(), _waiting.begin() + std::ptrdiff_t(_leastWaiting - HeadStart));
+    _leastWaiting = SIZE_MAX;
+    _framesSinceDrop = 0;
 }
 
 } // namespace qivmme::audio

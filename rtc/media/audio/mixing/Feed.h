@@ -16,13 +16,19 @@ public:
     bool mixes() const { return _mixes; }
     void write(SampleSpan sound);
     /// After it has run dry it is silent for 40 ms more, in which a writer that keeps time less exactly gets ahead.
+    /// What keeps waiting has been left over by a reader that stood still, and is dropped, since it delays all the
+    /// rest.
     Frame read();
 
 private:
+    void dropLeftOver();
+
     const bool _mixes;
     std::mutex _mutex;
     Samples _waiting;
     int _framesToWait = 0;
+    size_t _leastWaiting = SIZE_MAX;
+    int _framesSinceDrop = 0;
 };
 
 /// The writer's end. It owns the queue, so the mixer loses it with the feed.

@@ -152,6 +152,20 @@ TEST_F(Files, AFileTakesTheMicrophonesPlaceOrJoinsIt) {
     }
 }
 
+// As a film's does that goes on while the microphone is lost for a moment.
+TEST_F(Files, AFeedThatHasFallenBehindIsSoonInTimeAgain) {
+    const auto feed = engine().externalMedia().OpenPlayoutFeed(AllChannels, audio::SampleRate);
+    const Sound film = speech(8);
+    constexpr size_t Missed = 6400;
+    feed->write(SoundSpan(film).first(Missed));
+    Sound heard(Missed);
+    for (SoundSpan rest = SoundSpan(film).subspan(Missed); !rest.empty(); rest = rest.subspan(audio::FrameSamples)) {
+        feed->write(rest.first(audio::FrameSamples));
+        audio::append(heard, speak(Sound(audio::FrameSamples)));
+    }
+    EXPECT_NEAR(lagOf(between(heard, 4, 8), between(film, 4, 8)), 0, audio::SampleRate / 10);
+}
+
 TEST_F(Files, ACallsRecordingHoldsBothDirectionsAndEndsWithItsChannel) {
     const int channel = playingChannel();
     writeWav(folder / "tone.wav", tone(1000, 1));
