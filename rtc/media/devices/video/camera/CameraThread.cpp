@@ -2,6 +2,7 @@
 
 #include "rtc/media/api/Trace.h"
 #include "rtc/media/devices/video/VideoSources.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 
 #include <condition_variable>
 #include <mutex>
@@ -10,6 +11,8 @@ namespace qivmme {
 namespace {
 
 constexpr std::chrono::milliseconds SearchInterval{500};
+/// Some drivers say nothing when a camera stops filming, as after the machine has slept. It is opened anew then.
+constexpr int64_t HangsAfterMs = 5000;
 
 } // namespace
 
@@ -19,11 +22,16 @@ CameraThread::CameraThread(std::unique_ptr<CameraDevice> device, MdlVideoFormat 
 
 void CameraThread::run(const std::stop_token& stop) {
     pthread_setname_np(pthread_self(), "camera");
+    rtc::Stopwatch sincePicture;
     while (!stop.stop_requested()) {
-        if (const std::optional<I420Frame> frame = _device->read())
+        const std::optional<I420Frame> frame = _device->read();
+        if (frame && *frame) {
+            sincePicture.restart();
             deliver(*frame);
-        else
+        } else if (!frame || sincePicture.elapsed() >= HangsAfterMs) {
             awaitDevice(stop);
+            sincePicture.restart();
+        }
     }
 }
 

@@ -6,8 +6,8 @@
 
 namespace qivmme {
 
-/// Reads one device, and feeds the front source, the back source or both with its pictures. When the device is gone it
-/// looks for one until there is one again.
+/// Reads one device, and feeds the front source, the back source or both with its pictures. When the device is gone, or
+/// hangs, it looks for one until there is one again.
 class CameraThread {
 public:
     struct Sides {

@@ -1,5 +1,6 @@
 #include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/src/clock/Clock.h"
 #include "rtc/src/toolbox/Setting.h"
 #include "tests/rtc/media/devices/video/RecordingView.h"
 #include "tests/rtc/media/devices/video/UsbCamera.h"
@@ -83,6 +84,20 @@ TEST(Camera, OneDeviceIsFrontAndBackAndReturnsAfterBeingPulledOut) {
     Mdl_VideoCaptureStop(MdlVideoBackCamera);
     EXPECT_FALSE(front.shown());
     EXPECT_EQ(driver->held, 0);
+}
+
+TEST(Camera, OneThatHangsIsOpenedAnew) {
+    rtc::DrivenClock clock(rtc::DrivenClock::Running);
+    const auto driver = plugIn(V4L2_PIX_FMT_YUV420, "-f rawvideo");
+    RecordingView view(MdlVideoFrontCamera);
+    ASSERT_EQ(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 640, 480, 30), 0);
+    ASSERT_TRUE(eventually([&] { return shows(view, "webcam"); }));
+    driver->hanging = driver->streaming.load();
+    clock.advance(std::chrono::seconds(5));
+    ASSERT_TRUE(eventually([&] { return driver->streaming != driver->hanging; }));
+    view.clearFrame();
+    EXPECT_TRUE(eventually([&] { return shows(view, "webcam"); }));
+    Mdl_VideoCaptureStop(MdlVideoFrontCamera);
 }
 
 TEST(TestCamera, StampsItsNameAndTheTime) {

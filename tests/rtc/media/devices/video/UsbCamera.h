@@ -19,6 +19,7 @@ public:
     std::atomic<bool> plugged = true;
     std::atomic<int> streaming = -1; ///< the descriptor
     std::atomic<int> held = 0;       ///< descriptors and mappings
+    std::atomic<int> hanging = -1;   ///< a descriptor that gets no more pictures
 
     std::vector<std::string> nodes() override { return {"metadata", "pictures"}; }
     int open(const std::string& path) override {
@@ -39,6 +40,10 @@ public:
     void wait(int, int) override { std::this_thread::sleep_for(std::chrono::milliseconds(10)); }
 
     int ioctl(int descriptor, unsigned long request, void* argument) override {
+        if (request == VIDIOC_DQBUF && descriptor == hanging) {
+            errno = EAGAIN;
+            return -1;
+        }
         errno = plugged ? EINVAL : ENODEV;
         return plugged && answer(descriptor, request, argument) ? 0 : -1;
     }
