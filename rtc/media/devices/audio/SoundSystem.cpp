@@ -1,5 +1,6 @@
 #include "rtc/media/devices/audio/SoundSystem.h"
 
+#include <algorithm>
 #include <cubeb/cubeb.h>
 
 namespace qivmme::audio {
@@ -32,6 +33,18 @@ public:
             if (id == device.device_id)
                 return device.devid;
         return nullptr;
+    }
+
+    /// A sound server without a microphone gives what the speaker plays as its default, and with it the sound of all
+    /// the user's programs. Where there is a microphone too, the user has chosen that.
+    bool hasOnlySpeakersToHear() const {
+        const std::vector<cubeb_device_info> devices = usable();
+        const auto isMonitor = [](const cubeb_device_info& device) {
+            return std::string_view(device.device_id).ends_with(".monitor");
+        };
+        return std::ranges::all_of(devices, isMonitor) && std::ranges::any_of(devices, [](const auto& device) {
+                   return device.preferred != CUBEB_DEVICE_PREF_NONE;
+               });
     }
 
 private:
@@ -97,8 +110,10 @@ SoundSystem::Stream SoundSystem::start(Direction direction, const std::string& d
         latency = 4 * FrameSamples;
     latency += static_cast<uint32_t>(moreBuffer);
 
-    const DeviceList list(deviceId.empty() ? nullptr : _context.get(), direction);
+    const DeviceList list(deviceId.empty() && !input ? nullptr : _context.get(), direction);
     const cubeb_devid device = list.find(deviceId);
+    if (input && !device && list.hasOnlySpeakersToHear())
+        return stream;
     cubeb_stream* opened = nullptr;
     if (cubeb_stream_init(_context.get(), &opened, input ? "Microphone" : "Speaker", input ? device : nullptr,
                           input ? &format : nullptr, input ? nullptr : device, input ? nullptr : &format, latency,

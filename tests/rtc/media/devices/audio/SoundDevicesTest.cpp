@@ -233,6 +233,19 @@ TEST(PlayoutGaps, AreToldFromRequestsThatAreOnlyLate) {
     EXPECT_NEAR(double(gapIn(3, 0ms) + gapIn(100, 5ms)), 40 * audio::SamplesPerMs, audio::SamplesPerMs / 4.);
 }
 
+// The server's default is then what the speaker plays, and with it all that the user's other programs do.
+TEST_F(SoundServer, WithoutAMicrophoneNothingIsCapturedUntilOneIsPluggedIn) {
+    startServer();
+    outputOf("pactl list short modules | grep source_name= | cut -f1 | xargs -n 1 pactl unload-module");
+    ASSERT_EQ(outputOf("pactl get-default-source"), "speaker.monitor\n");
+    ASSERT_TRUE(startPaths());
+    EXPECT_TRUE(eventually([&] { return microphoneFailures == 1; }));
+    EXPECT_EQ(audio::peakOf(capture(2)), 0);
+
+    outputOf("pactl load-module module-remap-source source_name=microphone master=speaker.monitor");
+    EXPECT_TRUE(microphoneHears(talk));
+}
+
 TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
     startServer();
     ASSERT_TRUE(startPaths());
