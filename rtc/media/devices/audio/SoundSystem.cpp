@@ -6,6 +6,10 @@
 namespace qivmme::audio {
 namespace {
 
+bool isMonitor(const char* deviceId) {
+    return deviceId && std::string_view(deviceId).ends_with(".monitor");
+}
+
 /// The devices of one direction that are plugged in. Their handles are good for as long as it lives.
 class DeviceList {
 public:
@@ -39,12 +43,11 @@ public:
     /// the user's programs. Where there is a microphone too, the user has chosen that.
     bool hasOnlySpeakersToHear() const {
         const std::vector<cubeb_device_info> devices = usable();
-        const auto isMonitor = [](const cubeb_device_info& device) {
-            return std::string_view(device.device_id).ends_with(".monitor");
+        const auto isDefault = [](const cubeb_device_info& device) {
+            return device.preferred != CUBEB_DEVICE_PREF_NONE;
         };
-        return std::ranges::all_of(devices, isMonitor) && std::ranges::any_of(devices, [](const auto& device) {
-                   return device.preferred != CUBEB_DEVICE_PREF_NONE;
-               });
+        return std::ranges::all_of(devices, isMonitor, &cubeb_device_info::device_id) &&
+               std::ranges::any_of(devices, isDefault);
     }
 
 private:
@@ -122,6 +125,15 @@ SoundSystem::Stream SoundSystem::start(Direction direction, const std::string& d
     if (stream && cubeb_stream_start(stream.get()) != CUBEB_OK)
         stream.reset();
     return stream;
+}
+
+bool SoundSystem::hasLostMicrophone(const Stream& microphone) const {
+    cubeb_device* device = nullptr;
+    if (cubeb_stream_get_current_device(microphone.get(), &device) != CUBEB_OK)
+        return false;
+    const bool hearsSpeaker = isMonitor(device->input_name);
+    cubeb_stream_device_destroy(microphone.get(), device);
+    return hearsSpeaker && DeviceList(_context.get(), Direction::Input).hasOnlySpeakersToHear();
 }
 
 int SoundSystem::delayMs(const Stream& speaker) {

@@ -34,6 +34,8 @@ public:
     /// A speaker's buffer is the least that the system suggests, and so many samples more.
     Stream start(Direction direction, const std::string& deviceId, Listener& listener, size_t moreBuffer = 0);
 
+    /// Whether the sound server has moved this microphone's stream to what the speaker plays, since none is left.
+    bool hasLostMicrophone(const Stream& microphone) const;
     /// What a running speaker's stream holds.
     static int delayMs(const Stream& speaker);
 

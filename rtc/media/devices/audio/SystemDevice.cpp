@@ -101,7 +101,7 @@ void SystemDevice::keepOpen(const std::stop_token& stop) {
                 break;
             Trace::add(TraceStateInfo, TraceModule::AudioDevice, -1, "%s opened (%s)", what, system.name().c_str());
             missing = false;
-            open = watch(stream, stop);
+            open = watch(system, stream, stop);
         }
         if (!stop.stop_requested() && !std::exchange(missing, true)) {
             Trace::add(TraceWarning, TraceModule::AudioDevice, -1, "no %s: silent until there is one", what);
@@ -110,13 +110,15 @@ void SystemDevice::keepOpen(const std::stop_token& stop) {
     } while (sleep(RetryInterval, stop));
 }
 
-bool SystemDevice::watch(const SoundSystem::Stream& stream, const std::stop_token& stop) {
+bool SystemDevice::watch(const SoundSystem& system, const SoundSystem::Stream& stream, const std::stop_token& stop) {
     const Clock::time_point opened = Clock::now();
     while (sleep(WatchInterval, stop) && !_streamFailed) {
         if (std::min(sinceLastCallback(), Clock::now() - opened) > LostAfter)
             return false;
         if (_direction == Direction::Output)
             _streamDelayMs = SoundSystem::delayMs(stream);
+        else if (system.hasLostMicrophone(stream))
+            return false;
         if (_missingBuffer > 0 && _moreBuffer < MaxMoreBuffer)
             return true;
     }

@@ -34,7 +34,7 @@ private:
 
     void keepOpen(const std::stop_token& stop);
     /// Returns when the stream has failed, or it is time to stop; true when it only needs a larger buffer.
-    bool watch(const SoundSystem::Stream& stream, const std::stop_token& stop);
+    bool watch(const SoundSystem& system, const SoundSystem::Stream& stream, const std::stop_token& stop);
     /// False when it is time to stop.
     bool sleep(Clock::duration span, const std::stop_token& stop);
     Clock::duration sinceLastCallback() const { return Clock::now() - _lastCallback.load(); }

@@ -235,15 +235,20 @@ TEST(PlayoutGaps, AreToldFromRequestsThatAreOnlyLate) {
 
 // The server's default is then what the speaker plays, and with it all that the user's other programs do.
 TEST_F(SoundServer, WithoutAMicrophoneNothingIsCapturedUntilOneIsPluggedIn) {
+    const auto pullOutMicrophones = [] {
+        outputOf("pactl list short modules | grep source_name= | cut -f1 | xargs -n 1 pactl unload-module");
+        return outputOf("pactl get-default-source") == "speaker.monitor\n";
+    };
     startServer();
-    outputOf("pactl list short modules | grep source_name= | cut -f1 | xargs -n 1 pactl unload-module");
-    ASSERT_EQ(outputOf("pactl get-default-source"), "speaker.monitor\n");
+    ASSERT_TRUE(pullOutMicrophones());
     ASSERT_TRUE(startPaths());
     EXPECT_TRUE(eventually([&] { return microphoneFailures == 1; }));
     EXPECT_EQ(audio::peakOf(capture(2)), 0);
 
     outputOf("pactl load-module module-remap-source source_name=microphone master=speaker.monitor");
     EXPECT_TRUE(microphoneHears(talk));
+    ASSERT_TRUE(pullOutMicrophones());
+    EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(3)) == 0; }));
 }
 
 TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
