@@ -36,6 +36,19 @@ void AccountSession::clear() {
         params->clear();
     if (const Handle<ObjectAgent> agent = std::move(_agent))
         removeAgent(agent);
+    _check.cancel();
+    _core.release(_routerConnection);
+}
+
+void AccountSession::checkRouter() {
+    if (_routerConnection)
+        _check.start(_router);
+}
+
+void AccountSession::checkConnection() {
+    if (!_check.takeFailure())
+        return;
+    logDebug("router connection silent");
     _core.release(_routerConnection);
 }
 
@@ -43,6 +56,7 @@ bool AccountSession::adopt(const Handle<ObjectAgent>& agent, const Handle<Common
     if (agent != _router || connection == _routerConnection)
         return false;
     _routerConnection = connection;
+    _check.cancel();
     logDebug("router connection changed");
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/external/src/Client/core/ClientCore.h"
+#include "rtc/external/src/Client/core/RouterCheck.h"
 
 #include <set>
 
@@ -10,7 +10,7 @@ namespace Client {
 /// the agents whose calls go through that router with that token.
 class AccountSession {
 public:
-    explicit AccountSession(ClientCore& core) : _core(core) {}
+    explicit AccountSession(ClientCore& core) : _core(core), _check(core) {}
 
     /// Replaces the session that there was. False when `router` is no object id.
     bool open(const String& userId, const String& sessionId, const String& token, const String& router);
@@ -24,6 +24,10 @@ public:
     const Handle<ObjectAgent>& agent() const { return _agent; }
     /// From now on the agent's calls carry the token.
     void authorise(ObjectAgent& agent) const { agent.setParams(_callParams); }
+    /// To be called when the network is known to work: a silent router then gets a new connection.
+    void checkRouter();
+    /// Drops the connection of a router that has not answered.
+    void checkConnection();
     /// True when this is a new connection of the router.
     bool adopt(const Handle<ObjectAgent>& agent, const Handle<Common::Connection>& connection);
 
@@ -42,6 +46,7 @@ private:
     String _token;
     Handle<ObjectAgent> _router;
     Handle<Common::Connection> _routerConnection;
+    RouterCheck _check;
     Handle<Common::CallParams> _callParams;
     Handle<ObjectAgent> _agent;
     std::set<Handle<ObjectAgent>> _agents;

@@ -93,10 +93,12 @@ void ClientI::onNotification_end(long long position) {
 
 void ClientI::checkLogin() {
     const Lock lock(*this);
-    if (isConnected())
-        _keepAlive.ask(_login.agent());
-    else
+    if (!isConnected()) {
         hurry();
+        return;
+    }
+    _login.checkRouter();
+    _session.checkRouter();
 }
 
 void ClientI::mediaIncRef() {

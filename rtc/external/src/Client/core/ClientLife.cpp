@@ -119,6 +119,7 @@ void ClientI::checkStatus() {
     _provisioning.check();
     _login.check();
     _requests.check();
+    _session.checkConnection();
     if (!_login.checkConnection())
         return;
     _properties.check();

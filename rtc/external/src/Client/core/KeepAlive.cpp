@@ -26,6 +26,7 @@ void KeepAlive::check(std::initializer_list<Handle<ObjectAgent>> routers) {
     }
 }
 
+// Nobody waits for the answer: what counts is whether the connection stays.
 void KeepAlive::ask(const Handle<ObjectAgent>& router) {
     _core.afterUnlock([agent = AccessRouter::AccessRouterAgent(router)] { agent.keepAlive_begin(nullptr); });
 }

@@ -23,10 +23,10 @@ public:
 
     /// Asks those routers that haven't been asked anything for a while. In the background only while there is media.
     void check(std::initializer_list<Handle<ObjectAgent>> routers);
-    /// Nobody waits for the answer: what counts is whether the connection stays.
-    void ask(const Handle<ObjectAgent>& router);
 
 private:
+    void ask(const Handle<ObjectAgent>& router);
+
     ClientCore& _core;
     Stopwatch _signOfLife;
     unsigned _timeout = 360'000;

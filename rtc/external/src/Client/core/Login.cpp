@@ -88,6 +88,10 @@ bool Login::checkConnection() {
         logDebug("login connection lost");
         // The next login goes over it too: a new one would begin with UDP again, which may have just been blocked.
         _state = {};
+    } else if (_check.takeFailure()) {
+        logDebug("login connection silent");
+        drop();
+        resetBackgroundPace();
     } else if (_keepAlive.hasExpired()) {
         logDebug("keepAlive timeout");
         drop();
@@ -111,6 +115,7 @@ bool Login::adopt(const Handle<ObjectAgent>& agent, const Handle<Common::Connect
 void Login::drop() {
     _state = {};
     _call.cancel();
+    _check.cancel();
     if (const Handle<ObjectAgent> agent = std::move(_agent))
         agent->cancelRqsts();
     _tie = {};

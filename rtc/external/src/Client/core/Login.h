@@ -5,6 +5,7 @@
 #include "rtc/external/src/Client/core/KeepAlive.h"
 #include "rtc/external/src/Client/core/Properties.h"
 #include "rtc/external/src/Client/core/Provisioning.h"
+#include "rtc/external/src/Client/core/RouterCheck.h"
 #include "rtc/external/src/Client/media/ServerTie.h"
 
 #include <optional>
@@ -49,6 +50,8 @@ public:
     void check();
     /// Drops a login that its router has lost, or whose router has fallen silent; true while connected.
     bool checkConnection();
+    /// To be called when the network is known to work: a silent router is then logged in to over a new connection.
+    void checkRouter() { _check.start(_agent); }
     /// True when this is a new connection of the login.
     bool adopt(const Handle<ObjectAgent>& agent, const Handle<Common::Connection>& connection);
 
@@ -109,6 +112,7 @@ private:
     Handle<ObjectAgent> _agent;
     Handle<Common::Connection> _connection;
     ServerTie _tie;
+    RouterCheck _check{_core};
     String _lastRouter; ///< the one that knows the token
 };
 

@@ -170,6 +170,7 @@ bool Login::turnTo(const String& router) {
 void Login::succeed(long long requestPosition) {
     _state = {StatusConnected};
     _retry.wait(0);
+    _check.cancel();
     _session.authorise(*_agent);
     _keepAlive.noteSignOfLife();
     _listener.onLoggedIn(requestPosition);

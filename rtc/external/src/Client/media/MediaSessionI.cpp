@@ -173,9 +173,14 @@ void MediaSessionI::onEndpointReconnected(Attempt attempt, bool succeeded) {
 }
 
 void MediaSessionI::onContentAnswered(Attempt attempt, bool succeeded) {
-    const Lock lock(_mutex);
-    if (conclude(_content, attempt, succeeded, "direct ") && _content.connection())
+    Lock lock(_mutex);
+    if (!conclude(_content, attempt, succeeded, "direct "))
+        return;
+    if (_content.connection())
         _carrier->addPath(PathContent, _content.connection(), _content.protocol());
+    lock.unlock();
+    if (attempt.isReconnect)
+        _host->checkLogin();
 }
 
 void MediaSessionI::applySettings(const StrStrMap& settings) {

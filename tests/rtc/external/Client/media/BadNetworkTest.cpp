@@ -1,6 +1,7 @@
 // What a real network does to clients that nobody tells of it.
 #include "peers/link/ClientLink.h"
 #include "rtc/external/src/Client/ClientServers.h"
+#include "rtc/external/src/User/User.h"
 #include "rtc/src/toolbox/Setting.h"
 #include "tests/rtc/external/Client/media/Party.h"
 #include "tests/support/Eventually.h"
@@ -101,6 +102,25 @@ INSTANTIATE_TEST_SUITE_P(
                [](ClientLink& link) { link.setFaults({}); }, 25s},
         Mishap{"UdpIsBlockedForGood", [](ClientLink& link) { link.setFaults({.blocksDatagrams = true}); }, Nothing}),
     testing::PrintToStringParamName());
+
+TEST_F(BadNetwork, TheLoginFollowsTheMediaToANewNetworkThatNobodyReports) {
+    for (const peers::LinkFaults& faults : {peers::LinkFaults(), peers::LinkFaults{.blocksDatagrams = true}}) {
+        link.setFaults(faults);
+        ASSERT_TRUE(exchange(*ann, *bob) && cloudReachesAnn());
+        link.changeAddress();
+        ASSERT_TRUE(exchange(*ann, *bob));
+        const auto start = rtc::monotonicTime();
+        const auto isAnswered = std::make_shared<std::atomic<bool>>(false);
+        rtc::User::UserAgent(ann->client->createAgent("#User"))
+            .setUserProps_begin(Common::makeAsync([isAnswered](int result, const auto& reply) {
+                                    *isAnswered = rtc::User::UserAgent::setUserProps_end(result, reply);
+                                }),
+                                {});
+        EXPECT_TRUE(runUntil([&] { return isAnswered->load(); }));
+        EXPECT_TRUE(cloudReachesAnn());
+        EXPECT_LT(rtc::monotonicTime() - start, 20s);
+    }
+}
 
 TEST_F(BadNetwork, ALoginThatHadToBeSentAgainIsNotDeaf) {
     cloud.misbehave("login1", peers::CloudFault::hold());
