@@ -216,6 +216,11 @@ Report MpathSelector::makeReport(unsigned now) {
     return report;
 }
 
+bool MpathSelector::isUnheard(int path) {
+    const std::lock_guard lock(_mutex);
+    return isPath(path) && _paths[path].channel && _paths[path].channel->isHeard == false;
+}
+
 void MpathSelector::takeReport(Report report, unsigned now) {
     if (_swapsOnRead)
         report.swapCrossingPaths();
@@ -236,6 +241,8 @@ void MpathSelector::takeReport(Report report, unsigned now) {
     for (int number = 0; number < PathCount; ++number) {
         const PathReport& entry = report.paths[number];
         Path& path = _paths[number];
+        if (path.channel && (entry.valid || path.channel->isHeard))
+            path.channel->isHeard = entry.valid;
         path.sending = entry.valid
                            ? PathQuality{true, std::int16_t(*newest - entry.clock + entry.relativeDelay), entry.loss}
                            : PathQuality();

@@ -51,6 +51,8 @@ public:
     /// or "Send"/"Recv" + "Delay", "Lossrate" or "Bytes". False for a path that is not there.
     bool getStatistic(const Common::String& name, Common::String& value);
     Common::String getStatusText();
+    /// The peer still reports, but that nothing arrives on this path any more.
+    bool isUnheard(int path);
 
 private:
     static constexpr int MinIntervalMs = 1000;

@@ -86,7 +86,9 @@ void MediaSessionI::onSchd() {
         _carrier->removePath(PathContent);
 
     const bool isEarly = getCurTicks() - _startTicks < EarlyMs;
-    const Attempt atEndpoint = _endpoint.nextAttempt(isEarly);
+    // Between two clients it may be the other's network, and there are other paths.
+    const bool isUnheard = !_p2pAllowed && _selector.isUnheard(PathEndpoint);
+    const Attempt atEndpoint = _endpoint.nextAttempt(isEarly, isUnheard);
     const Attempt atContent = _endpoint.connection() ? _content.nextAttempt(isEarly) : Attempt();
     const bool p2pAllowed = _p2pAllowed;
     const bool hearsAgain = _endpoint.hearsAgain();

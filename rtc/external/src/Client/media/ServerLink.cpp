@@ -2,6 +2,8 @@
 
 #include "Common/ObjectId.h"
 
+#include <limits>
+
 using namespace Common;
 
 namespace Client {
@@ -21,8 +23,9 @@ bool ServerLink::setServer(const Handle<SessionHost>& client, const String& obje
     return bool(_agent);
 }
 
-ServerLink::Attempt ServerLink::nextAttempt(bool isEarly) {
-    if (!_state.begin(isEarly && _agent, _arrivals->silentMs()))
+ServerLink::Attempt ServerLink::nextAttempt(bool isEarly, bool isUnheard) {
+    const auto silentMs = isUnheard ? std::numeric_limits<int64_t>::max() : _arrivals->silentMs();
+    if (!_state.begin(isEarly && _agent, silentMs))
         return {};
     const bool isRenewal = _state.phase() == LinkState::Phase::Renewing;
     const Handle<ServerAgent> agent = isRenewal ? ServerAgent::create(_client, _objectId) : _agent;

@@ -25,8 +25,9 @@ public:
     /// False for an invalid id; every look for an attempt then counts as one that failed.
     bool setServer(const Common::Handle<SessionHost>& host, const Common::String& objectId);
 
-    /// What is due now; `succeed` or `fail` must follow it. Earlier failures are forgiven while it `isEarly`.
-    Attempt nextAttempt(bool isEarly);
+    /// What is due now; `succeed` or `fail` must follow it. Earlier failures are forgiven while it `isEarly`. A server
+    /// that reports that it doesn't hear us counts as silent.
+    Attempt nextAttempt(bool isEarly, bool isUnheard = false);
     /// Takes over the connection that the attempt went on, and leaves it the agent that is no longer needed.
     void succeed(Attempt& attempt);
     /// Only a failure of the network is worth another try.

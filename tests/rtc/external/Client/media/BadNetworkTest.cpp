@@ -3,6 +3,7 @@
 #include "rtc/external/src/Client/ClientServers.h"
 #include "rtc/external/src/User/User.h"
 #include "rtc/src/toolbox/Setting.h"
+#include "tests/rtc/Channel/link/Messages.h"
 #include "tests/rtc/external/Client/media/Party.h"
 #include "tests/support/Eventually.h"
 
@@ -141,6 +142,38 @@ TEST_F(BadNetwork, ALoginStaysWhereOnlyTheFirstDatagramsPass) {
     EXPECT_TRUE(runUntil([&] { return rtc::monotonicTime() >= end; },
                          [&] { ann->session->sendData(Party::Datagrams, Common::Stream("x", 1)); }));
     EXPECT_EQ(cloud.calls("login2") - logins, 1);
+}
+
+struct Room final : peers::ServiceEndpoint::Listener {
+    void onConnected(peers::ServiceEndpoint& endpoint) override {
+        endpoint.streams().openStream(Party::Datagrams, datagrams);
+    }
+
+    const Common::Handle<StreamLog> datagrams = Common::makeHandle<StreamLog>();
+};
+
+TEST_F(BadNetwork, ARoomThatReportsThatItHearsNothingIsReachedOverTcp) {
+    ann->session->close();
+    const auto room = Common::makeHandle<Room>();
+    const auto endpoint = cloud.media().openEndpoint(room);
+    const auto session = Client::MediaSession::create(ann->client, Common::makeHandle<ResultLog>());
+    ASSERT_TRUE(session->connect(endpoint->objectId(), "", {}, {}));
+    const auto talk = [&] {
+        session->sendData(Party::Datagrams, patterned(1, 1000));
+        endpoint->streams().sendData(Party::Datagrams, patterned(2, 1000));
+    };
+    const auto talkFor = [&](auto span) {
+        const auto end = rtc::monotonicTime() + span;
+        ASSERT_TRUE(runUntil([&] { return rtc::monotonicTime() >= end; }, talk));
+    };
+    talkFor(10s);
+
+    link.setFaults({.blocksDatagrams = true}, {});
+    const auto start = rtc::monotonicTime();
+    talkFor(1s);
+    const int heard = room->datagrams->count;
+    EXPECT_TRUE(runUntil([&] { return room->datagrams->count > heard; }, talk));
+    EXPECT_LT(rtc::monotonicTime() - start, 10s);
 }
 
 struct BadMediaNetwork : BadNetwork {
