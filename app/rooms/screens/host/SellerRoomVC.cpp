@@ -34,8 +34,8 @@ private:
         }
         // Who speaks or asks to. The clock's message comes each second and changes nothing here.
         service()
-            .onReceiveMessageSig.filter(
-                [](const Ref<RoomMessage>& message) { return message->action() != RoomAction::Duration; })
+            .onReceiveMessageSig
+            .filter([](const Ref<RoomMessage>& message) { return message->action() != RoomAction::Duration; })
             .subscribe(bag(), [this] { setupRoomMembersInfo(); });
         setupRoomMembersInfo();
 
