@@ -21,6 +21,8 @@ TextField::TextField(QWidget* parent) : QLineEdit(parent), Styled(*static_cast<Q
             reviewEdit();
         else
             _accepted = text();
+        if (!hasFocus())
+            home(false);
     });
     connect(this, &QLineEdit::returnPressed, [this] { _submitted.send(); });
 }

@@ -70,6 +70,15 @@ TEST_F(Controls, AParagraphIsAsHighAsItsLinesUpToItsLimit) {
     EXPECT_LT(textHeight(words, theme::font(), 100, true), textHeight(words, theme::font(), 100));
 }
 
+TEST_F(Controls, AFieldShowsItsBeginningUntilItIsEditedAtItsEnd) {
+    TextField field(&window);
+    field.show();
+    field.setText("text");
+    EXPECT_EQ(field.cursorPosition(), 0);
+    field.setFocus();
+    EXPECT_EQ(field.cursorPosition(), 4);
+}
+
 TEST_F(Controls, RoundCornersClipTheContent) {
     View card;
     auto* content = new View;
