@@ -2,6 +2,7 @@
 
 #include "app/data/ModelCenter.h"
 #include "app/profile/data/ProfileChange.h"
+#include "app/shell/routes/Slots.h"
 
 namespace mirovo {
 
@@ -16,6 +17,7 @@ constexpr auto AboutMeTemplate = "我是[姓名]，我现在在某公司担任�
 } // namespace
 
 void ChangeCharacterSignatureVC::viewDidLoad() {
+    leaveWithUser(*this);
     static const QStringList titles{"修改关于我", "修改身份认证", "修改个性签名"};
     static const QStringList placeholders{AboutMeTemplate, IdentityExample, "请输入个性签名"};
     setTitle(titles[int(_type)]);

@@ -3,6 +3,7 @@
 #include "app/data/ModelCenter.h"
 #include "app/data/Tag.h"
 #include "app/profile/data/ProfileChange.h"
+#include "app/shell/routes/Slots.h"
 
 #include <QLoggingCategory>
 
@@ -17,6 +18,7 @@ Q_LOGGING_CATEGORY(log, "mirovo.profile", QtWarningMsg)
 MIROVO_REGISTER(ChangeNameVC);
 
 void ChangeNameVC::viewDidLoad() {
+    leaveWithUser(*this);
     static const QStringList titles{"修改姓名", "自定义标签", "修改昵称"};
     static const QStringList placeholders{"请填写真实姓名", "添加自定义标签", "请输入昵称"};
     setTitle(titles[int(_type)]);

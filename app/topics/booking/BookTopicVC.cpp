@@ -2,7 +2,7 @@
 #include "app/data/Topic.h"
 #include "app/shell/bases/PagedListVC.h"
 #include "app/shell/pickers/XKDatePicker.h"
-#include "app/shell/routes/Routes.h"
+#include "app/shell/routes/Slots.h"
 #include "app/shell/text/Wording.h"
 #include "app/topics/booking/MeetingTermsView.h"
 
@@ -47,6 +47,7 @@ public:
 
 private:
     void viewDidLoad() override {
+        leaveWithUser(*this);
         if (_request.timeLimit)
             _termsView->setEarliestDate(XKDatePicker::getThreeDaysLaterDate());
         if (_request.topic)

@@ -2,6 +2,7 @@
 
 #include "app/data/ModelCenter.h"
 #include "app/shell/pickers/Pickers.h"
+#include "app/shell/routes/Slots.h"
 
 namespace mirovo {
 
@@ -14,6 +15,7 @@ TopicShareTimeTableVC::TopicShareTimeTableVC(QString topicId, Ref<Schedule> sche
 }
 
 void TopicShareTimeTableVC::viewDidLoad() {
+    leaveWithUser(*this);
     if (!_schedule)
         return;
     setTitle("编辑时间");

@@ -17,6 +17,7 @@ public:
 
 private:
     void viewDidLoad() override {
+        leaveWithUser(*this);
         navigationBar().addRightButton("存草稿", {}, [this] { send(TopicStatus::Draft); });
         _photoEditor->attachTo(*this);
         ModelCenter::sharedCenter().toDelPhotoSig.subscribe(bag(), [this](int index) {

@@ -16,6 +16,7 @@ PublishOpinionVC::PublishOpinionVC(Ref<Order> order) : _order(std::move(order)) 
 }
 
 void PublishOpinionVC::viewDidLoad() {
+    leaveWithUser(*this);
     letRowsOpenUserPages(*this);
     _titleLabel->setText(_order->topicTitle());
     _nameLabel->setText(_order->sellerName());

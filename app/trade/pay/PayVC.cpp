@@ -34,6 +34,8 @@ private:
             showGoods(_activity->title(), _activity->price(), {"众筹活动"});
         _countdown = MainQueue::countdown(_order ? std::max(_order->rest().toInt(), 0) : ActivitySecondsToPay)
                          .listen([this](int seconds) { showTimeLeft(seconds); });
+        if (_order)
+            leaveWithUser(*this);
     }
 
     void showGoods(const QString& title, const Number& price, const QStringList& details) {

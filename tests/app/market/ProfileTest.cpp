@@ -328,12 +328,22 @@ TEST_F(Profile, AnUploadLandsOnThePhotoThatItWasPickedFor) {
 }
 
 TEST_F(Profile, AFormOfTheUsersOwnDataIsNotForTheNextUser) {
-    const std::tuple<Account, QString, QString, Account> forms[] = {{Guest, "tipView", "身份认证", Host},
-                                                                    {Host, "我的收入", "提现", Guest}};
-    for (const auto& [owner, row, button, next] : forms) {
+    const std::tuple<Account, QStringList, Account> forms[] = {
+        {Guest, {"tipView", "身份认证"}, Host},
+        {Host, {"我的收入", "提现"}, Guest},
+        {Guest, {"avatarBtn", "昵称"}, Host},
+        {Guest, {"avatarBtn", "个性签名"}, Host},
+        {Guest, {"我的消息", "去支付"}, Host},
+        {Guest, {"我的订单", "待评价", "去评价"}, Host},
+        {Guest, {"关注Tavren", "nameLabel", "发起预约"}, Newcomer},
+        {Host, {"我的话题", "发布"}, Guest},
+        {Host, {"我的话题", "titleLabel", "添加时间"}, Guest}};
+    for (const auto& [owner, way, next] : forms) {
+        SCOPED_TRACE(way.last().toStdString());
         become(owner);
-        openMine(row);
-        user.tap(button);
+        openMine(way.first());
+        for (const QString& button : way.mid(1))
+            user.tap(button);
         const QString form = user.screenName();
         center.setLoginUser(nullptr);
         become(owner);
