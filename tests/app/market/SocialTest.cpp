@@ -114,6 +114,14 @@ TEST_F(Social, TheSheetSharesCopiesAndReports) {
     share("举报", "欺诈骗钱");
     EXPECT_EQ(alert(), "/举报成功");
     EXPECT_EQ(lastForm("api/user/report"), (QMap<QString, QString>{{"id", Host.id}, {"content", "欺诈骗钱"}}));
+
+    user.answer("好的");
+
+    // A topic's page loads anew, in case the service counts it.
+    go(route::TopicDetail{topicWithId(TopicId)});
+    service.clearRequests();
+    share("微信好友", "发送给朋友");
+    EXPECT_EQ(service.requests("api/topic/view").size(), 1u);
 }
 
 } // namespace
