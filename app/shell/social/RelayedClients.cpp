@@ -27,7 +27,7 @@ Signal<QString> askUser(const QJsonValue& question) {
 }
 
 /// The app can't be touched meanwhile, as if the other app were in front. `failureUrl` is the client's answer when the
-/// relay can't be reached.
+/// relay can't be reached or names none, since whoever has asked waits for one.
 void switchTo(const HttpClient& relay, const QString& path, const HttpClient::Parameters& request,
               const QString& failureUrl) {
     const auto openApp = [](const QString& url) { Device::shared().openedUrls.send(QUrl(url)); };
@@ -35,7 +35,8 @@ void switchTo(const HttpClient& relay, const QString& path, const HttpClient::Pa
         .flatMap([](const HttpResponse& question) { return askUser(question.body); })
         .flatMap([relay](const QString& choice) { return HUDUtil::whileLoading(relay.post(choice)); })
         .subscribe(
-            &keyWindow(), [openApp](const HttpResponse& answer) { openApp(answer.body["open"].toString()); },
+            &keyWindow(),
+            [openApp, failureUrl](const HttpResponse& answer) { openApp(answer.body["open"].toString(failureUrl)); },
             [openApp, failureUrl] { openApp(failureUrl); });
 }
 

@@ -46,13 +46,17 @@ TEST_F(Social, AWeChatSignInEndsOnEveryRoad) {
         askWeChat();
         user.answer("以“新朋友”授权");
     }
+    service.misbehave(Fault::answer({.body = "{}"}));
+    askWeChat();
+    user.answer("取消");
+    service.behave();
     service.misbehave("social/wechat/auth", Fault::cut().once());
     askWeChat();
     askWeChat();
     askWeChat();
     user.answer("以“新朋友”授权");
     EXPECT_THAT(answers, ElementsAre("用户取消授权-2", "授权失败-4", "授权失败40001", "授权失败40001", "授权失败-1",
-                                     "用户取消授权-2", "新朋友"));
+                                     "授权失败-1", "用户取消授权-2", "新朋友"));
 }
 
 TEST_F(Social, AWeChatAnswerWithAForeignStateIsDropped) {
