@@ -14,12 +14,6 @@ class FreshHome : public testing::EmptyTestEventListener {
 
 } // namespace
 
-/// Qt's HTTP thread is told to quit with the application, and may do so before it has freed a request that was
-/// aborted a moment earlier.
-extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libQt6Network.so";
-}
-
 /// Every test of the app runs in a Qt application without a display, and with a home folder of its own.
 int main(int argc, char** argv) {
     testing::InitGoogleMock(&argc, argv);

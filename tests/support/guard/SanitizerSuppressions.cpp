@@ -6,3 +6,10 @@ extern "C" const char* __tsan_default_suppressions() {
            "called_from_lib:libzmq.so\n"
            "race:libzmq.so\n";
 }
+
+// cubeb leaves behind one small request to PulseAudio for each sound device that comes or goes. Qt's HTTP thread is
+// told to quit with the application, and may do so before it has freed a request that was aborted a moment earlier.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libpulse\n"
+           "leak:libQt6Network.so\n";
+}

@@ -34,7 +34,7 @@ using qivmme::I420Frame;
 using qivmme::UsbCamera;
 using rtc::Json;
 
-/// As in every test of the app; see tests/app/support/Main.cpp.
+/// As in every test; see tests/support/guard/SanitizerSuppressions.cpp.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libQt6Network.so";
 }
