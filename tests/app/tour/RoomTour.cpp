@@ -6,6 +6,7 @@
 #include "app/data/StackAccount.h"
 #include "app/rooms/conference/DeviceManager.h"
 #include "app/rooms/conference/VideoView.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/routes/Purchases.h"
 #include "peers/cloud/Cloud.h"
 #include "peers/main/KnownUsers.h"
@@ -114,7 +115,9 @@ protected:
     void expectAllOff() {
         awaitLoading();
         EXPECT_EQ(user.screenName(), "IndexVC");
-        user.waitUntil([] { return !DeviceManager::sharedInstance().isOpeningAudioInput(); }, "the room to end");
+        // The devices go off at once, the stack takes longer.
+        support::await(CurrentMeeting::shared().whenLeft());
+        EXPECT_FALSE(DeviceManager::sharedInstance().isOpeningAudioInput());
         EXPECT_FALSE(Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera) || Mdl_VideoCaptureIsStarted(MdlVideoBackCamera));
     }
 
