@@ -186,7 +186,7 @@ void BaseRoomService::onSocketMember(const QString& userId, const QString& socke
         if (booked == present->buyer().end())
             return;
         const bool isNew = !member(userId);
-        if (isNew)
+        if (isNew) // The host stays the last.
             _members.insert(_members.end() - 1, memberFrom(**booked));
         member(userId)->socketId = socketId;
         const Refs<ConfMember> participants = confService().members();

@@ -32,11 +32,8 @@ private:
             backgroundView().setAvatarWithUrl(myself->iconUrl);
             myself->startRender(&backgroundView());
         }
-        // Who speaks or asks to. The clock's message comes each second and changes nothing here.
-        service()
-            .onReceiveMessageSig
-            .filter([](const Ref<RoomMessage>& message) { return message->action() != RoomAction::Duration; })
-            .subscribe(bag(), [this] { setupRoomMembersInfo(); });
+        // Who speaks or asks to.
+        service().onReceiveMessageSig.subscribe(bag(), [this] { setupRoomMembersInfo(); });
         setupRoomMembersInfo();
 
         ModelCenter::sharedCenter().agreeSignal.subscribe(

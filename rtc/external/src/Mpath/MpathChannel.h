@@ -11,7 +11,7 @@ struct MpathChannel {
     long long bytesSent = 0;
     long long bytesRecorded = 0;       ///< `bytesSent` at the record's last line
     std::optional<unsigned> dataTicks; ///< when data last arrived
-    std::optional<bool> isHeard;       ///< by the peer, as it last reported; nothing before it first was
+    bool hasBeenHeard = false;         ///< by the peer, as it has reported
 };
 
 /// One direction of a path, as last reported.

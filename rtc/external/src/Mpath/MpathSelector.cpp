@@ -218,7 +218,7 @@ Report MpathSelector::makeReport(unsigned now) {
 
 bool MpathSelector::isUnheard(int path) {
     const std::lock_guard lock(_mutex);
-    return isPath(path) && _paths[path].channel && _paths[path].channel->isHeard == false;
+    return isPath(path) && _paths[path].channel && _paths[path].channel->hasBeenHeard && !_paths[path].sending.valid;
 }
 
 void MpathSelector::takeReport(Report report, unsigned now) {
@@ -241,8 +241,8 @@ void MpathSelector::takeReport(Report report, unsigned now) {
     for (int number = 0; number < PathCount; ++number) {
         const PathReport& entry = report.paths[number];
         Path& path = _paths[number];
-        if (path.channel && (entry.valid || path.channel->isHeard))
-            path.channel->isHeard = entry.valid;
+        if (entry.valid)
+            path.channel->hasBeenHeard = true;
         path.sending = entry.valid
                            ? PathQuality{true, std::int16_t(*newest - entry.clock + entry.relativeDelay), entry.loss}
                            : PathQuality();

@@ -192,7 +192,7 @@ I420Frame V4l2Camera::convert(rtc::ByteSpan data) const {
                                     _width, _height);
         if (result == 0) {
             narrowRange({y, u}, 235);
-            narrowRange({u, v + (v - u)}, 240);
+            narrowRange({u, 2 * static_cast<size_t>(v - u)}, 240);
         }
     } else if (_pixelFormat == V4L2_PIX_FMT_YUYV && data.size() >= firstPlane) {
         result = libyuv::YUY2ToI420(data.data(), _stride, y, strideY, u, strideUV, v, strideUV, _width, _height);
