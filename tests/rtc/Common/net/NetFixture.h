@@ -7,7 +7,9 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <atomic>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -99,14 +101,14 @@ struct End {
     Handle<NetSender> sender;
 };
 
-/// A driver, and the log that it writes.
+/// A driver, and the log that it writes. A driver that was dropped on its own thread may log after the test has ended.
 class NetTest : public testing::Test {
 protected:
     NetTest() {
         setLogLevel(LogDebug);
-        setLogCallback([this](int, const char*, const String& text) {
-            const std::lock_guard lock(_logMutex);
-            _log.push_back(text.str());
+        setLogCallback([log = _log](int, const char*, const String& text) {
+            const std::lock_guard lock(log->mutex);
+            log->lines.push_back(text.str());
         });
     }
     ~NetTest() override {
@@ -136,15 +138,18 @@ protected:
 
     /// How many lines begin so.
     long logged(const std::string& beginning) {
-        const std::lock_guard lock(_logMutex);
-        return std::count_if(_log.begin(), _log.end(), [&](const auto& line) { return line.starts_with(beginning); });
+        const std::lock_guard lock(_log->mutex);
+        return std::ranges::count_if(_log->lines, [&](const auto& line) { return line.starts_with(beginning); });
     }
 
     Handle<NetDriver> driver = NetDriver::create(1024);
 
 private:
-    std::mutex _logMutex;
-    Texts _log;
+    struct Log {
+        std::mutex mutex;
+        Texts lines;
+    };
+    const std::shared_ptr<Log> _log = std::make_shared<Log>();
 };
 
 } // namespace Common
