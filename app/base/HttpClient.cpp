@@ -37,7 +37,7 @@ QByteArray multipartOf(const HttpClient::Parameters& parameters, const HttpClien
 
 Result<HttpResponse> decode(const http::Reply& reply, const QStringList& contentTypes) {
     if (reply.body.trimmed().isEmpty())
-        return HttpResponse{QJsonValue::Undefined, reply.status};
+        return HttpResponse{QJsonValue::Undefined, reply.status, reply.date};
     if (!contentTypes.contains(reply.contentType))
         return Error::described(Error::responseDomain, qint64(ResponseError::BadContentType),
                                 "Unacceptable content type: " + reply.contentType);
@@ -45,7 +45,8 @@ Result<HttpResponse> decode(const http::Reply& reply, const QStringList& content
     const QJsonDocument json = QJsonDocument::fromJson(reply.body, &fault);
     if (json.isNull())
         return Error::described(Error::responseDomain, qint64(ResponseError::BadJson), fault.errorString());
-    return HttpResponse{json.isObject() ? QJsonValue(json.object()) : QJsonValue(json.array()), reply.status};
+    return HttpResponse{json.isObject() ? QJsonValue(json.object()) : QJsonValue(json.array()), reply.status,
+                        reply.date};
 }
 
 Signal<HttpResponse> exchange(http::Request request, const QStringList& contentTypes) {

@@ -2,6 +2,7 @@
 
 #include "app/base/Signal.h"
 
+#include <QDateTime>
 #include <QJsonValue>
 #include <QStringList>
 #include <QUrl>
@@ -19,6 +20,8 @@ struct HttpResponse {
     /// Undefined when the body was empty.
     QJsonValue body;
     int status = 0;
+    /// When the server has answered, by its own clock. Invalid when it doesn't say.
+    QDateTime date = {};
 };
 
 /// One file of a multipart upload.

@@ -63,7 +63,8 @@ Result<Reply> outcomeOf(QNetworkReply& reply) {
         return Error::described(Error::responseDomain, qint64(ResponseError::BadStatus),
                                 QString("HTTP status %1").arg(status));
     const QString type = QString::fromLatin1(reply.rawHeader("Content-Type")).section(';', 0, 0).trimmed().toLower();
-    return Reply{status, type, reply.readAll()};
+    const QString date = QString::fromLatin1(reply.rawHeader("Date")).replace("GMT", "+0000");
+    return Reply{status, type, reply.readAll(), QDateTime::fromString(date, Qt::RFC2822Date)};
 }
 
 /// A request's body that isn't sent again unasked. Qt repeats a request when the connection closes before any answer,

@@ -21,6 +21,8 @@ struct Reply {
     /// In lower case, without its parameters.
     QString contentType;
     QByteArray body;
+    /// When the server has answered, by its own clock. Invalid when it doesn't say.
+    QDateTime date;
 };
 
 /// Delivers a reply with a status from 200 to 299, after redirects; anything else is an error.

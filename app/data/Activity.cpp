@@ -1,6 +1,6 @@
 #include "app/data/Activity.h"
 
-#include "app/base/MainQueue.h"
+#include "app/data/ServiceClock.h"
 #include "app/data/api/Endpoints.h"
 
 namespace mirovo {
@@ -32,7 +32,7 @@ Fields Activity::fields() const {
 }
 
 ActivityPhase Activity::activityType() const {
-    const QDateTime inOneSecond = MainQueue::now().addSecs(1);
+    const QDateTime inOneSecond = ServiceClock::now().addSecs(1);
     if (endTime().isValid() && endTime() <= inOneSecond)
         return ActivityPhase::Ended;
     return startTime().isValid() && startTime() >= inOneSecond ? ActivityPhase::NotStarted : ActivityPhase::UnderWay;

@@ -1,6 +1,6 @@
 #include "app/data/Order.h"
 
-#include "app/base/MainQueue.h"
+#include "app/data/ServiceClock.h"
 #include "app/data/api/Endpoints.h"
 
 namespace mirovo {
@@ -68,9 +68,10 @@ Signal<QJsonValue> Order::payActivityWithId(const QString& activityId, PayType p
 }
 
 OrderAction Order::orderTypeWithDate(const QDateTime& date) {
+    using namespace std::chrono_literals;
     if (!date.isValid())
         return OrderAction::None;
-    const std::chrono::milliseconds until(MainQueue::now().msecsTo(date));
+    const std::chrono::milliseconds until(ServiceClock::now().msecsTo(date));
     if (until < -15min || until >= 60min)
         return OrderAction::Cancel;
     return until > -15min && until < 11min ? OrderAction::EnterRoom : OrderAction::None;

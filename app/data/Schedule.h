@@ -7,6 +7,9 @@ namespace mirovo {
 /// One time slot of a topic, and the timing of its meeting.
 class Schedule : public Model {
 public:
+    /// Seconds after which a pause ends the meeting.
+    static constexpr qint64 LongestPause = 900;
+
     Property<QString> scheduleId;
     Property<QString> userId;
     Property<QString> topicId;
@@ -27,6 +30,8 @@ public:
 
     /// The service says "not paused" with no `pauseTime`, or with the time 0.
     bool isPaused() const;
+    /// Nobody gets into the meeting any more.
+    bool isPausedTooLong() const { return pauseDuration().toInt64() >= LongestPause; }
 
     /// `date` is the start in seconds since 1970.
     static Signal<Ref<Schedule>> shareScheduleWithTopicId(const QString& topicId, int qty, qint64 date, Number duration,

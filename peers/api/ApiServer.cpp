@@ -48,7 +48,7 @@ struct ApiServer::Parts {
             released.wait(lock, mayGo);
         else if (fault.wait.count() > 0)
             released.wait_for(lock, fault.wait, mayGo);
-        return {reply, fault.cuts || stopping};
+        return {reply, service.now(), fault.cuts || stopping};
     }
 
     Fault takeFault(const QString& path) {

@@ -1,5 +1,7 @@
 #include "peers/api/HttpListener.h"
 
+#include <QDateTime>
+#include <QLocale>
 #include <httplib.h>
 
 #include <future>
@@ -82,9 +84,15 @@ bool readParts(const httplib::ContentReader& read, Request& request) {
     return whole;
 }
 
+std::string httpDate(Time time) {
+    const QDateTime date = QDateTime::fromSecsSinceEpoch(time, Qt::UTC);
+    return QLocale::c().toString(date, "ddd, dd MMM yyyy HH:mm:ss 'GMT'").toStdString();
+}
+
 void write(const HttpListener::Outcome& outcome, httplib::Response& http) {
     const Reply& reply = outcome.reply;
     http.status = reply.status;
+    http.set_header("Date", httpDate(outcome.date));
     if (!reply.location.isEmpty())
         http.set_header("Location", reply.location.toStdString());
     if (!outcome.cut)

@@ -2,6 +2,7 @@
 
 #include "peers/api/Reply.h"
 #include "peers/api/Request.h"
+#include "peers/api/store/Records.h"
 
 #include <functional>
 #include <memory>
@@ -15,6 +16,7 @@ class HttpListener {
 public:
     struct Outcome {
         Reply reply;
+        Time date = 0;    ///< When it was answered.
         bool cut = false; ///< Close the connection halfway through the body.
     };
     using Handler = std::function<Outcome(const Request&)>;

@@ -17,12 +17,16 @@ Reply httpError(int status, const QByteArray& text) {
 } // namespace
 
 Service::Service(QString baseUrl) : _baseUrl(std::move(baseUrl)) {
-    _store.now = QDateTime::currentSecsSinceEpoch();
+    _store.now = now();
     sample::fill(_store);
 }
 
+Time Service::now() const {
+    return QDateTime::currentSecsSinceEpoch() + _ahead;
+}
+
 Reply Service::answer(const Request& request) {
-    _store.now = QDateTime::currentSecsSinceEpoch() + _ahead;
+    _store.now = now();
     catchUp(_store);
     if (const std::optional<Reply> reply = _social.answer(request))
         return *reply;

@@ -18,6 +18,7 @@ public:
 
     Reply answer(const Request& request);
     void advance(std::chrono::seconds time) { _ahead += time.count(); }
+    Time now() const;
     Store& store() { return _store; }
 
 private:

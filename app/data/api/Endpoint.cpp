@@ -1,5 +1,6 @@
 #include "app/data/api/Endpoint.h"
 
+#include "app/data/ServiceClock.h"
 #include "app/data/api/XKNetworkManager.h"
 
 namespace mirovo::api {
@@ -62,6 +63,7 @@ Payload request(const Route& route, std::span<const Parameter> parameters, std::
     }
     const XKNetworkManager& client = XKNetworkManager::sharedInstance();
     return send(route, draft).flatMap([&client, credentials = client.credentials()](const HttpResponse& response) {
+        ServiceClock::follow(response.date);
         return client.commonHandleBlock(response, credentials);
     });
 }

@@ -4,6 +4,7 @@
 #include "app/base/Mapper.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/Schedule.h"
+#include "app/data/ServiceClock.h"
 #include "app/data/User.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
@@ -211,7 +212,7 @@ void BaseRoomService::prepareRoom() {
 
     const Schedule& slot = *room()->timeInfo();
     serviceDuration = slot.actionDuration().toInt64();
-    pauseDuration = slot.isPaused() ? std::max<qint64>(slot.pauseTime().secsTo(MainQueue::now()), 0) : 0;
+    pauseDuration = slot.isPaused() ? std::max<qint64>(slot.pauseTime().secsTo(ServiceClock::now()), 0) : 0;
     if (slot.isPaused()) {
         startTimerForPause();
         state = RoomState::Paused;

@@ -2,6 +2,7 @@
 
 #include "app/data/ModelCenter.h"
 #include "app/data/Schedule.h"
+#include "app/data/ServiceClock.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/rooms/services/MeetingEnd.h"
@@ -99,7 +100,7 @@ Signal<Unit> SellerRoomService::pause() {
     };
     const auto steps = room()
                            ->timeInfo()
-                           ->updateTimePauseTime({}, MainQueue::now(), {})
+                           ->updateTimePauseTime({}, ServiceClock::now(), {})
                            .flatMap([this] { return sayToAll(RoomAction::Pause); })
                            .onError([this] { takeBackPause(); })
                            .onValue(paused);
@@ -112,14 +113,14 @@ void SellerRoomService::takeBackPause() {
         if (const auto service = std::static_pointer_cast<SellerRoomService>(self.lock()))
             service->_isPauseInDoubt = false;
     };
-    room()->timeInfo()->updateTimePauseTime({}, {}, MainQueue::now()).start(recorded);
+    room()->timeInfo()->updateTimePauseTime({}, {}, ServiceClock::now()).start(recorded);
 }
 
 Signal<Unit> SellerRoomService::resume() {
     if (!room() || state() == RoomState::Serving || state() == RoomState::Stopped)
         return Signal<Unit>::fail(roomError::CannotResume);
     const Signal<Unit> recorded = state() == RoomState::Paused
-                                      ? room()->timeInfo()->updateTimePauseTime({}, {}, MainQueue::now()).toUnit()
+                                      ? room()->timeInfo()->updateTimePauseTime({}, {}, ServiceClock::now()).toUnit()
                                       : Signal<Unit>::just({});
     return transition(recorded.onValue([this] { serve(); }), [this] { startTimerForPause(); });
 }
@@ -174,7 +175,7 @@ void SellerRoomService::onServiceTick() {
 }
 
 void SellerRoomService::onPauseTick() {
-    if (pauseDuration() >= LongestPause && !std::exchange(_sendTimeout, true)) {
+    if (pauseDuration() >= Schedule::LongestPause && !std::exchange(_sendTimeout, true)) {
         notify(RoomAction::Timeout);
         confService().closeDevice();
     }

@@ -9,7 +9,6 @@ namespace mirovo {
 class SellerRoomService : public BaseRoomService {
 public:
     static constexpr qint64 WarningSeconds = 300;
-    static constexpr qint64 LongestPause = 900;
 
     explicit SellerRoomService(QString orderId = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance())
         : BaseRoomService(std::move(orderId), socketManager) {}

@@ -9,8 +9,6 @@ namespace mirovo {
 
 namespace {
 
-constexpr int LongestPauseSeconds = 900;
-
 bool isTimeUsedUp(const Schedule& timing) {
     return timing.duration().isSet() && timing.actionDuration().toDouble() >= timing.duration().toDouble() * 60;
 }
@@ -19,7 +17,7 @@ bool isTimeUsedUp(const Schedule& timing) {
 QString whyOver(const Schedule& timing) {
     if (isTimeUsedUp(timing))
         return "交流时间已用完，感谢您的参与";
-    if (timing.pauseDuration().toInt() >= LongestPauseSeconds)
+    if (timing.isPausedTooLong())
         return "暂停已超过15分钟，交流已结束";
     return {};
 }

@@ -1,7 +1,7 @@
 #include "app/shell/text/DateUtil.h"
 
 #include "app/base/Dates.h"
-#include "app/base/MainQueue.h"
+#include "app/data/ServiceClock.h"
 
 namespace mirovo {
 
@@ -15,7 +15,7 @@ constexpr qint64 Month = 30 * Day;
 } // namespace
 
 double DateUtil::timeIntervalFromDate(const QDateTime& date) {
-    return timeIntervalFrom(MainQueue::now(), date);
+    return timeIntervalFrom(ServiceClock::now(), date);
 }
 
 double DateUtil::timeIntervalFrom(const QDateTime& from, const QDateTime& to) {

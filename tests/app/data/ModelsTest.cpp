@@ -94,6 +94,15 @@ TEST_F(Models, OrderRowOffersWhatTheTimeAllows) {
         EXPECT_EQ(Order::orderTypeWithDate(MainQueue::now().addSecs(time.count())), action) << time.count();
 }
 
+TEST_F(Models, APhoneWithAWrongDateOffersTheWayIntoAMeetingInTime) {
+    const QDateTime start = QDateTime::currentDateTime().addSecs(300);
+    for (const auto error : {-2h, 2h}) {
+        const TestClock clock(QDateTime::currentDateTime() + error);
+        valueOf(Focus::focus());
+        EXPECT_EQ(Order::orderTypeWithDate(start), OrderAction::EnterRoom);
+    }
+}
+
 TEST_F(Models, ActivityPhaseIsRoundedToTheSecond) {
     using enum ActivityPhase;
     const TestClock clock;

@@ -14,6 +14,9 @@ using support::Recorder;
 /// The host's and a guest's service in one process, each on a socket of its own.
 class Meeting : public RoomTest {
 protected:
+    /// In seconds. The service's clock also goes on by itself.
+    static constexpr double Inaccuracy = 60;
+
     void enterBoth(bool sendOnStartService = false) {
         valueOf(host->enterRoom(roomAs(Host)));
         guest = std::make_shared<BuyerRoomService>(BuyerRoomService::Options{sendOnStartService, MeetingOrderId},
@@ -26,6 +29,13 @@ protected:
     void serve(std::chrono::seconds time) {
         clock.advance(time);
         ASSERT_TRUE(runUntil([&] { return guest->serviceDuration() == host->serviceDuration(); }));
+        user.settle();
+    }
+
+    /// For the service too.
+    void pass(std::chrono::seconds time) {
+        api.advance(time);
+        clock.advance(time);
         user.settle();
     }
 
@@ -184,12 +194,29 @@ TEST_F(Meeting, TheServedTimeAndAPauseSurviveLeaving) {
 
     valueOf(host->pause());
     support::await(host->exitRoom());
-    clock.advance(600s);
+    pass(600s);
     conference.forget();
     valueOf(host->enterRoom(roomAs(Host)));
     EXPECT_EQ(host->state(), RoomState::Paused);
-    EXPECT_NEAR(double(host->pauseDuration()), 600, 1);
+    EXPECT_NEAR(double(host->pauseDuration()), 600, Inaccuracy);
     EXPECT_TRUE(runUntil([&] { return guest->ending() == CreateRoom; }));
+}
+
+TEST_F(Meeting, APauseIsAsLongForThePhoneWhoseDateIsWrong) {
+    for (const auto error : {-20min, 20min}) {
+        clock.set(QDateTime::currentDateTime() + error);
+        valueOf(host->enterRoom(roomAs(Host)));
+        valueOf(host->state() == RoomState::Idle ? host->start() : host->resume());
+        valueOf(host->pause());
+        support::await(host->exitRoom());
+
+        pass(600s);
+        const Ref<Room> room = roomAs(Host);
+        EXPECT_NEAR(room->timeInfo()->pauseDuration().toDouble(), 600, Inaccuracy) << "15 minutes let nobody in";
+        valueOf(host->enterRoom(room));
+        EXPECT_NEAR(double(host->pauseDuration()), 600, Inaccuracy);
+        support::await(host->exitRoom());
+    }
 }
 
 TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {

@@ -44,7 +44,7 @@ void BaseSellerRoomVC::followClock(qint64 served) {
 void BaseSellerRoomVC::followPause(qint64 paused) {
     _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused));
     // Not left to the echo of the time-out: the room may have been minimised then, or the socket down.
-    if (paused >= SellerRoomService::LongestPause)
+    if (paused >= Schedule::LongestPause)
         quitFromRoom(TimeoutText);
 }
 

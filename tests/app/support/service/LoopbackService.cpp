@@ -1,7 +1,9 @@
 #include "tests/app/support/service/LoopbackService.h"
 
+#include "app/base/MainQueue.h"
 #include "app/base/Settings.h"
 #include "app/data/ModelCenter.h"
+#include "app/data/ServiceClock.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "tests/app/support/Await.h"
 
@@ -19,6 +21,7 @@ LoopbackService::LoopbackService() {
 LoopbackService::~LoopbackService() {
     ModelCenter::sharedCenter().setLoginUser(nullptr);
     XKNetworkManager::sharedInstance().setBaseUrl({});
+    ServiceClock::follow(MainQueue::now());
 }
 
 Ref<User> LoopbackService::actAs(const peers::sample::Account& account) {
