@@ -107,6 +107,9 @@ BuyerRoomService::Echo BuyerRoomService::endSpeak() {
 void BuyerRoomService::onServicePause() {
     if (_sendOnStartService)
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    // The host says it again to whoever logs in.
+    if (state() == RoomState::Paused)
+        return;
     pauseDuration = 0;
     state = RoomState::Paused;
     startTimerForPause();
@@ -152,6 +155,16 @@ void BuyerRoomService::checkOrderState() {
     _orderCheck = duringVisit(Order::getOrderStateWithId(orderId())).listen([this](const QJsonValue& order) {
         if (numberOf(order["status"]).toBool())
             onEnd(RoomAction::Stop);
+        else if (std::max(_offlineDuration, pauseDuration()) >= Schedule::LongestPause)
+            checkPause();
+    });
+}
+
+// A host whose app has died can't say that the pause has lasted too long, nor come back after it.
+void BuyerRoomService::checkPause() {
+    Room::roomInfo(orderId()).subscribe(visitBag(), [this](const Ref<Room>& present) {
+        if (present->timeInfo() && present->timeInfo()->isPausedTooLong())
+            onEnd(RoomAction::Timeout);
     });
 }
 

@@ -41,6 +41,7 @@ private:
     void onServicePause();
     void onCreateRoom();
     void checkOrderState();
+    void checkPause();
     void onEnd(RoomAction action);
     void startTimeForOffline();
     void checkThatHostIsHere();
