@@ -26,7 +26,8 @@ public:
     /// Both modes: the peer's sender has started, or started again, and the next message is the first of its new run.
     /// In reliable mode it then repeats what it had not seen confirmed, so drop anything half put together.
     virtual void onRecvReset() {}
-    /// The peer goes on with a run that has not begun here: it has taken this stream for an earlier one.
+    /// The peer goes on with a run that has not begun here, or confirms what has not been sent: it has taken this
+    /// stream for an earlier one.
     virtual void onRecvStray() {}
 };
 

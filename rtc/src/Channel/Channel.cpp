@@ -82,12 +82,16 @@ void Channel::receive(Arrival& arrival) {
             restartSend();
         return;
     }
+    // All that a late packet of an earlier channel at our address may call forth is an acknowledgement.
+    if (!_hasRestarted && !_send->hasSentData() && !arrival.datagram.ack.isBlank())
+        _context.listener->onStray();
     if (!_send->onAck(arrival.datagram.ack, arrival.time))
         restartSend();
     _recv.process(std::move(arrival.datagram.packet));
 }
 
 void Channel::restartSend() {
+    _hasRestarted = true;
     const Seqno first = _send->window().next() + IncarnationDistance;
     _send.emplace(_context, _recv, first);
     _recv.forgetCarriers();

@@ -72,6 +72,7 @@ private:
     ChannelContext _context;
     ChannelRecv _recv;
     std::optional<ChannelSend> _send; ///< empty only once closed
+    bool _hasRestarted = false;       ///< it is not the first
     RateControl _rate;
     std::deque<Arrival> _arrivals;
     bool _closed = false;

@@ -21,8 +21,9 @@ public:
 
     virtual void onDatagram(const Stream& /*datagram*/) {}
 
-    /// The peer goes on with an incarnation that this channel has not seen begin: one of the two has been replaced.
-    virtual void onStrayData() {}
+    /// The peer goes on with an incarnation that this channel has not seen begin, or acknowledges what this channel has
+    /// not sent: one of the two has been replaced.
+    virtual void onStray() {}
     /// The messages that follow are those of a new incarnation of the peer's send side.
     virtual void onPeerRestarted() {}
     virtual void onMessage(const Stream& /*message*/) {}

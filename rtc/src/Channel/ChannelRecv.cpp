@@ -31,7 +31,7 @@ void ChannelRecv::process(ChannelPacket packet) {
         _context.listener->onDatagram(makeResetDatagram(_context.mode, packet.seqno));
         // Nothing but acknowledgements leaves a sender before its peer has confirmed the first packet.
         if (!_peer && packet.type != MSG_TYPE_ACK)
-            _context.listener->onStrayData();
+            _context.listener->onStray();
         return;
     }
     // The last delivered packet is acknowledged again however old it is: its sender may still be waiting.

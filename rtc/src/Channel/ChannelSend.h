@@ -16,6 +16,7 @@ public:
 
     /// Takes the acknowledgement fields of an arrived packet. False when this incarnation can't go on.
     [[nodiscard]] bool onAck(const AckFields& ack, Ticks arrivedAt);
+    bool hasSentData() const { return _writer.startTime().has_value(); }
     /// Early reset packets are answers to an earlier incarnation, or to packets that overtook the first one.
     bool obeysReset() const;
 

@@ -239,7 +239,7 @@ void NetStreamI::onDatagram(const Stream& datagram) {
     callReceiver([&](StreamReceiver& receiver) { receiver.onWirePacket(datagram); });
 }
 
-void NetStreamI::onStrayData() {
+void NetStreamI::onStray() {
     callReceiver([](StreamReceiver& receiver) { receiver.onRecvStray(); });
 }
 

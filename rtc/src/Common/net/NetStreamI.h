@@ -63,7 +63,7 @@ private:
     void onSendReset() override;
     void onRateChanged(int kbps) override;
     void onDatagram(const Stream& datagram) override;
-    void onStrayData() override;
+    void onStray() override;
     void onPeerRestarted() override;
     void onMessage(const Stream& message) override;
 

@@ -216,6 +216,23 @@ TEST_F(NetStreams, APayloadIsRepeatedFromItsFirstPieceWhenThePeerIsReplaced) {
     EXPECT_EQ(a->getSendPos(), 180'110);
 }
 
+TEST_F(NetStreams, AConfirmationOfWhatAnEarlierPeerSentIsStray) {
+    open({});
+    a->sendData("a", 1);
+    b->sendData("b", 1);
+    runFor(7000);
+    b->sendData("late", 4);
+    const Stream late = ownerB->packets.back();
+
+    b->close();
+    ownerB = makeHandle<Owner>();
+    b = NetStreamI::open(schedule, ownerB, {});
+    a->recvPacket(late);
+    runFor(1000);
+    EXPECT_EQ(ownerB->strays, 1);
+    EXPECT_EQ(ownerB->peerStarts, 0);
+}
+
 TEST_F(NetStreams, PositionsHoldThroughSendResetsOnABadPath) {
     ownerA->link.conditions =
         ownerB->link.conditions = {.loss = 0.15, .duplication = 0.1, .delayMs = 30, .jitterMs = 50};
