@@ -51,8 +51,8 @@ void ConnectionI::queueReceived(Stream bytes, bool isLoneReply, unsigned run) {
 
 void ConnectionI::requestCheck() {
     const unsigned now = getCurTicks();
-    const bool isDue =
-        _calls.isLookDue(now) || (!_calls.empty() && preferredChild()) || isPartnerDue(now) || isKeepAliveDue(now);
+    const bool isDue = _calls.isLookDue(now) || (!_calls.empty() && preferredChild()) || isPartnerDue(now) ||
+                       state().isPartnerInDoubt(now) || isKeepAliveDue(now);
     if (isDue && !_checkQueued.exchange(true))
         queueEvent(makeHandle<EventBase>(EventBase::Check), false);
 }
@@ -277,6 +277,8 @@ void ConnectionI::checkCalls() {
     }
     if (isPartnerDue(now))
         renewPartner(now);
+    if (const Handle<ConnectionI> child = state().isPartnerInDoubt(now) ? _pairChild : nullptr)
+        child->ask();
     keepAlive(now);
 }
 

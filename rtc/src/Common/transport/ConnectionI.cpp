@@ -194,6 +194,14 @@ void ConnectionI::setReplied(bool replied) {
         parent->onPairChanged();
 }
 
+void ConnectionI::markPeerHeard() {
+    if (state().hasHeard())
+        return;
+    changeState([](PairState& state) { state.setHeard(); });
+    if (const Handle<ConnectionI> parent = _pairParent)
+        parent->onPairChanged();
+}
+
 /// The pair child while it is to carry the traffic.
 Handle<ConnectionI> ConnectionI::preferredChild() {
     if (const unsigned now = getCurTicks(); state().isChoiceDue(now))

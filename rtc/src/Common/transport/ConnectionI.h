@@ -123,6 +123,8 @@ protected:
     void recvRawData(int first, int second, Stream data);
     void deliverRawData(DataReceiver& receiver, int first, int second, const Stream& data);
     void markConnected();
+    /// Something has come from the peer over this connection.
+    void markPeerHeard();
     void markActive();
     /// Whether calls wait although nothing has been sent for a while.
     bool isWaitingInSilence(unsigned now) const;

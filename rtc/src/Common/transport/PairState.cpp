@@ -5,6 +5,9 @@ namespace {
 
 /// How long a connection may still come up by itself once its partner has.
 constexpr int HeadStartMs = 1000;
+/// When the partner is asked for a sign of the peer. Where that takes long, this connection needs as long to come up,
+/// and so it has half a second more than a round trip.
+constexpr int DoubtMs = 500;
 constexpr int PartnerIntervalMs = 3000;
 
 } // namespace
@@ -16,7 +19,15 @@ PairState::Reach PairState::reach() const {
 }
 
 bool PairState::isChoiceDue(unsigned now) const {
-    return _life == Life::Connecting && _partnerConnected && !isOnPartner() && int(now - _partnerTicks) >= HeadStartMs;
+    return _partnerHeard && isPartnerAhead(now, HeadStartMs);
+}
+
+bool PairState::isPartnerInDoubt(unsigned now) const {
+    return !_partnerHeard && isPartnerAhead(now, DoubtMs);
+}
+
+bool PairState::isPartnerAhead(unsigned now, int ms) const {
+    return _life == Life::Connecting && _partnerConnected && !isOnPartner() && int(now - _partnerTicks) >= ms;
 }
 
 bool PairState::isPartnerMissed(unsigned now) const {
@@ -35,6 +46,7 @@ void PairState::moveTo(Life life) {
 
 void PairState::setPartner(const PairState& partner, unsigned now) {
     _partnerReplied = partner._replied;
+    _partnerHeard = partner._heard;
     if (isReleased() || _partnerConnected == partner.isConnected())
         return;
     _partnerConnected = partner.isConnected();

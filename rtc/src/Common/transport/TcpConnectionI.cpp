@@ -69,6 +69,7 @@ void TcpConnectionI::markHeard() {
 
 void TcpConnectionI::onReceived(EventRecvDataI& event) {
     markConnected();
+    markPeerHeard();
     if (_received.empty())
         _received = std::move(event.data);
     else

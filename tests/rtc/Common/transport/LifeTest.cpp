@@ -186,13 +186,19 @@ struct Pair : Rig {
     const Handle<Observer> observer = makeHandle<Observer>();
 };
 
-TEST_F(Pair, TheChildTakesOverAfterASecond) {
+TEST_F(Pair, TheChildTakesOverWhenThePeerIsHeardOverIt) {
     EXPECT_THAT(observer->seen.take(), ElementsAre("up"));
     const auto early = call(parent);
-    pass(999ms);
+    pass(499ms);
+    EXPECT_THAT(sent(child), IsEmpty());
+    pass(1ms);
+    EXPECT_THAT(sent(child), ElementsAre(CheckAlive));
+    // So far it may only be a proxy that has accepted the child.
+    pass(1s);
     EXPECT_THAT(sent(child), IsEmpty());
     EXPECT_EQ(parent.connection->getActiveSender(), parent.sender);
-    pass(1ms);
+    child.receive(frame(14));
+    pass(10ms);
     child.receive(frame(1, reply(idOf(sent(child).at(0)), 0, counted("over tcp"))));
     EXPECT_THAT(resultsOf(early), ElementsAre("0:over tcp"));
     EXPECT_TRUE(parent.connection->hasReplied());

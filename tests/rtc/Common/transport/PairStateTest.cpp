@@ -26,10 +26,17 @@ TEST(PairState, OnlyAnUnreleasedConnectionComesBack) {
 }
 
 TEST(PairState, ThePartnerCarriesTheTrafficWhileTheConnectionDoesNot) {
-    const PairState up = in(Life::Connected), down = in(Life::Lost);
+    PairState up = in(Life::Connected);
+    const PairState down = in(Life::Lost);
     PairState state;
     state.setPartner(up, 5000);
     EXPECT_EQ(state.reach(), Reach::Up);
+    EXPECT_FALSE(state.isPartnerInDoubt(5499));
+    EXPECT_TRUE(state.isPartnerInDoubt(5500));
+    EXPECT_FALSE(state.isChoiceDue(7000));
+    up.setHeard();
+    state.setPartner(up, 5600);
+    EXPECT_FALSE(state.isPartnerInDoubt(5999));
     state.choose(5999);
     EXPECT_FALSE(state.isOnPartner());
     EXPECT_TRUE(state.isChoiceDue(6000));
