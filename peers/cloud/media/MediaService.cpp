@@ -92,6 +92,10 @@ MediaService::~MediaService() {
     _endpointAdapter->deactivate();
 }
 
+void MediaService::loseSessions() {
+    _directory->closeAll();
+}
+
 /// With TCP beside UDP, for a client whose datagrams don't get through.
 Handle<Adapter> MediaService::listen(const String& name) {
     _application->setConfig("global." + name + ".Endpoints", "sudp -h " + _stun.host() + " -pt;");

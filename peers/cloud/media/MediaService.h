@@ -24,6 +24,9 @@ public:
     Common::Handle<ServiceEndpoint> openEndpoint(const Common::Handle<ServiceEndpoint::Listener>& service,
                                                  MediaOptions options = {});
 
+    /// All endpoints are gone, as after a restart.
+    void loseSessions();
+
     /// An id at each of its two ports.
     Common::StrVec objectIds() const;
 

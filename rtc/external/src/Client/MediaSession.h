@@ -5,8 +5,10 @@
 
 namespace Client {
 
-/// Hears once whether a session has reached its endpoint. Later losses and reconnects are not told; after a "false",
-/// a change of network starts the attempts again, and their success is told too. No lock of the session is held.
+/// Hears once whether a session has reached its endpoint; after a "false", a change of network starts the attempts
+/// again, and their success is told too. Later losses and reconnects are not told, but a "false" comes when the
+/// endpoint doesn't know the session any more, as after a restart, and no server is heard. No lock of the session is
+/// held.
 class MediaListener : public virtual Common::Shared {
 public:
     /// The set and the settings are those of the endpoint's reply; empty when not `connected`.

@@ -78,7 +78,12 @@ void RseConf::onJoinAnswered(int result, const Reply& reply) {
 
     UpdateInfo(roomInfo);
     _transport = Common::makeHandle<RseConfTc>(_roomId, weak_from_this(), [this](bool connected, const String& reason) {
-        connected ? _owner.onConnected(*this) : onJoinFailed(Rse_ConfReasonFromError(reason.view()));
+        if (connected)
+            _owner.onConnected(*this);
+        else if (_hasEntered)
+            Vyx_RecvData(/*isSignal=*/true, _roomId, {}); // what a server says that doesn't know the room
+        else
+            onJoinFailed(Rse_ConfReasonFromError(reason.view()));
     });
     if (!_transport->TcStart(endpoint, ticket))
         onJoinFailed(MTC_CONF_REASON_SERVER);

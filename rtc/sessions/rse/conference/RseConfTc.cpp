@@ -51,7 +51,7 @@ void RseConfTc::onConnectResult(bool connected, const Common::StrSet&, const Com
 }
 
 void RseConfTc::takeConnectResult(bool connected, const String& reason) {
-    if (_state != Connecting)
+    if (_state == Idle || (connected && isConnected()))
         return rseLog.warn("onConnectResult state<%d>.", _state.load());
     if (connected) {
         rseLog.info("onConnectResult connected.");

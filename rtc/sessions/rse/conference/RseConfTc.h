@@ -18,7 +18,8 @@ public:
     /// Gets the reason text of a failure.
     using OnConnected = std::function<void(bool connected, const Common::String& reason)>;
 
-    /// `onConnected` runs on the main thread, once, and only while `owner` lives and the transport isn't stopped.
+    /// `onConnected` runs on the main thread, and only while `owner` lives and the transport isn't stopped: once, and
+    /// again with a failure when the endpoint doesn't know us any more. After a failure the transport is stopped.
     RseConfTc(std::string roomId, std::weak_ptr<void> owner, OnConnected onConnected)
         : _roomId(std::move(roomId)), _owner(std::move(owner)), _onConnected(std::move(onConnected)) {}
 

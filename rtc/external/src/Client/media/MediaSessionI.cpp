@@ -73,7 +73,8 @@ void MediaSessionI::onSchd() {
     Lock lock(_mutex);
     if (_closed || _objectId.empty())
         return;
-    if (_endpoint.hasGivenUp() && _listener && !std::exchange(_notified, true)) {
+    const bool isCutOff = _endpoint.hasGivenUp() && !_endpoint.isHeard() && !_content.isHeard();
+    if (isCutOff && _listener && !std::exchange(_hasToldFailure, true)) {
         const Handle<MediaListener> listener = _listener;
         const String reason = _endpoint.failure();
         lock.unlock();
@@ -157,7 +158,7 @@ void MediaSessionI::onEndpointConnected(Attempt attempt, bool succeeded, const S
     _contentKeys = contentKeys;
     applySettings(settings);
     addEndpointPaths();
-    _notified = true;
+    _hasToldFailure = false;
     const Handle<MediaListener> listener = _listener;
     lock.unlock();
     if (listener)

@@ -79,7 +79,7 @@ private:
     std::mutex _mutex; // guards the rest
     bool _closed = false;
     Common::Handle<MediaListener> _listener;
-    bool _notified = false;
+    bool _hasToldFailure = false;
 
     // What `connect` was given; it never changes afterwards.
     String _objectId;

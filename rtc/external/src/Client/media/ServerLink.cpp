@@ -50,6 +50,9 @@ void ServerLink::succeed(Attempt& attempt) {
 
 void ServerLink::fail(const String& reason) {
     _failure = reason;
+    // It has lost the session, and so the connection that the session still has is worth nothing.
+    if (reason.startsWith("server-error:object not found"))
+        _state.lose();
     _state.fail(reason.startsWith("agent-error"));
 }
 
@@ -64,6 +67,10 @@ bool ServerLink::dropLost() {
 void ServerLink::onNetworkChanged() {
     _tie = {};
     _state.onNetworkChanged();
+}
+
+bool ServerLink::isHeard() const {
+    return connection() && _arrivals->silentMs().value_or(LongSilenceMs) < LongSilenceMs;
 }
 
 bool ServerLink::hearsAgain() {

@@ -38,6 +38,8 @@ public:
     void onNetworkChanged();
     /// True once after a silence.
     bool hearsAgain();
+    /// Whether it is up, and has not been silent for long.
+    bool isHeard() const;
 
     bool hasGivenUp() const { return _state.phase() == LinkState::Phase::GivenUp; }
     /// Why the last attempt failed.

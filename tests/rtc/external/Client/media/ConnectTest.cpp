@@ -107,15 +107,16 @@ TEST_F(Connecting, ACallThatANetworkChangeOvertakesIsFollowedByAReconnect) {
     EXPECT_GT(endpoint->reconnects, 0);
 }
 
+struct Tied final : Endpoint::EndpointServer {
+    bool connect(const Handle<Common::ServerCall>& call, const String&, const StrSet&, const StrStrMap&, StrSet&,
+                 StrStrMap&) override {
+        connection = call->getConnection();
+        return true;
+    }
+    Handle<Common::Connection> connection;
+};
+
 TEST_F(Connecting, TheServerIsTiedToTheConnectionThatBroughtTheAnswer) {
-    struct Tied final : Endpoint::EndpointServer {
-        bool connect(const Handle<Common::ServerCall>& call, const String&, const StrSet&, const StrStrMap&, StrSet&,
-                     StrStrMap&) override {
-            connection = call->getConnection();
-            return true;
-        }
-        Handle<Common::Connection> connection;
-    };
     Party& ann = join("ann");
     const auto endpoint = makeHandle<Tied>();
     const auto adapter = cloud.application().createAdapter("Test", true);
@@ -127,6 +128,19 @@ TEST_F(Connecting, TheServerIsTiedToTheConnectionThatBroughtTheAnswer) {
     EXPECT_EQ(endpoint->connection->getProtocol(), "sudp");
     ASSERT_TRUE(eventually([&] { return ann.hasPath(0); }, [&] { clock.advance(20ms); }));
     EXPECT_EQ(endpoint->connection->getProtocol(), "stcp");
+}
+
+TEST_F(Connecting, ASilentEndpointThatHasForgottenTheSessionIsReported) {
+    Party& ann = join("ann");
+    const auto endpoint = makeHandle<Tied>();
+    const auto adapter = cloud.application().createAdapter("Test", true);
+    ASSERT_TRUE(adapter->addServer("Test", endpoint, false) && adapter->activate(0));
+    ann.session->connect(adapter->getObjectIdText(String("Test"), {}), "", {}, {});
+    ASSERT_TRUE(runUntil([&] { return ann.hasPath(0); }));
+    EXPECT_TRUE(endpoint->connection->sendData(patterned(0, 100)));
+    adapter->removeServer("Test");
+    EXPECT_TRUE(runUntil([&] { return ann.log->results == "+-"; }));
+    EXPECT_EQ(ann.log->reason, "server-error:object not found");
 }
 
 TEST_F(Connecting, TheContentServiceWantsTheEndpointsKey) {
