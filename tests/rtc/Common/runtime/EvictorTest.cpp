@@ -12,7 +12,7 @@ namespace {
 struct Loader final : ObjectLoader, Diary {
     Handle<ObjectServer> load(const ObjectId& id) override {
         const int number = ++loads;
-        if (const auto action = std::exchange(whileLoading, nullptr))
+        if (const auto action = take(whileLoading))
             action();
         return id.identity == "missing" ? nullptr : makeHandle<Echo>(id.identity + String(number));
     }
@@ -20,7 +20,7 @@ struct Loader final : ObjectLoader, Diary {
     bool canEvict(const ObjectId& key, const Handle<ObjectServer>&) override {
         if (key.identity == "faulty")
             throw Exception("undecided");
-        if (const auto action = std::exchange(whileJudging, nullptr))
+        if (const auto action = take(whileJudging))
             action();
         return yielding && key.identity != "busy";
     }
@@ -30,6 +30,14 @@ struct Loader final : ObjectLoader, Diary {
     std::atomic<bool> yielding = true;
     std::function<void()> whileLoading;
     std::function<void()> whileJudging;
+
+private:
+    /// The test's thread and the application's own may both ask.
+    std::function<void()> take(std::function<void()>& action) {
+        const std::lock_guard lock(_mutex);
+        return std::exchange(action, nullptr);
+    }
+    std::mutex _mutex;
 };
 
 struct Evictors : testing::Test {

@@ -140,12 +140,17 @@ TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
     startServer();
     ASSERT_TRUE(startPaths());
     ASSERT_TRUE(microphoneHears(talk));
-    outputOf("pactl set-sink-input-volume $(pactl list short sink-inputs | cut -f1 | head -1) -12dB");
+    // On a busy machine our stream may just be opened anew.
+    const std::string soften = "pactl set-sink-input-volume $(pactl list short sink-inputs | cut -f1 | head -1) -12dB";
+    ASSERT_TRUE(eventually([&] { return outputOf(soften + " && echo done || true") == "done\n"; }));
     ASSERT_EQ(engine->hardware().EnableBuiltInAEC(true), 0);
     EXPECT_TRUE(eventually([&] { return levelDb(capture(4)) < -55; }));
 
     const Sound near = speech(20, 1);
-    writeWav(folder / "near.wav", near);
+    Sound said;
+    for (int time = 0; time < 6; ++time)
+        audio::append(said, near);
+    writeWav(folder / "near.wav", said);
     const Program talker("paplay '" + folder / "near.wav" + "'");
     EXPECT_TRUE(microphoneHears(near));
     EXPECT_NEAR(levelDb(capture(4)), levelDb(near), 3);
