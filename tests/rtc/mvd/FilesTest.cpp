@@ -3,10 +3,12 @@
 #include "rtc/media/devices/audio/MdlAudio.h"
 #include "rtc/media/devices/audio/TestSound.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/media/files/OpenFilm.h"
 #include "rtc/media/video/film/FilmRecorder.h"
 #include "rtc/mvc/Mvc.h"
 #include "rtc/mvd/Module.h"
 #include "rtc/src/clock/Clock.h"
+#include "tests/rtc/media/video/support/VideoSamples.h"
 #include "tests/rtc/mvd/VideoRig.h"
 #include "tests/support/Eventually.h"
 #include "tests/support/Program.h"
@@ -130,6 +132,30 @@ TEST_F(Files, AFilmIsTheCameraUntilItEnds) {
     }
     ASSERT_OK(Mvd_CaptureAttach(sender, "Ann"));
     EXPECT_TRUE(sees("Ann"));
+}
+
+TEST_F(Files, AFilmOfAnyPixelFormatShowsTheSamePicture) {
+    const std::pair<const char*, const char*> films[] = {
+        {"phone.mp4", "-c:v libx265 -pix_fmt yuv420p10le -x265-params log-level=none"},
+        {"camera.mp4", "-c:v libx264 -pix_fmt yuv422p10le"},
+        {"full-range.mp4", "-c:v libx264 -pix_fmt yuvj420p"},
+        {"hd.mp4", "-c:v libx264 -vf scale=out_color_matrix=bt709 -colorspace bt709"},
+        {"studio.mov", "-c:v prores_ks -pix_fmt yuva444p10le"},
+        {"tape.avi", "-c:v dvvideo -s 720x576 -aspect 16:9"},
+        {"raw.avi", "-c:v rawvideo -pix_fmt bgr24"},
+        {"screen.avi", "-c:v png"},
+    };
+    for (const auto& [name, codecs] : films) {
+        const auto film = qivmme::OpenFilm::open(makeFilm(name, codecs));
+        ASSERT_TRUE(film) << name;
+        const qivmme::FilmPicture& picture = *film->firstPicture;
+        const std::string raw = support::readFile(runtime.folder / "film.yuv");
+        EXPECT_NEAR(1.0 * picture.width / picture.height, 16.0 / 9, 0.01) << name;
+        EXPECT_GT(support::psnr(I420Frame::copyOf(picture.i420, picture.width, picture.height).scaled(320, 180),
+                                I420Frame::copyOf(rtc::asBytes(raw).first(320 * 180 * 3 / 2), 320, 180)),
+                  32)
+            << name;
+    }
 }
 
 TEST_F(Files, AFilmIsOpenedWithoutTheLockForWhichReceivedPacketsWait) {

@@ -15,6 +15,10 @@ void freeOutput(AVFormatContext** output) {
     avformat_free_context(*output);
 }
 
+void freeScaler(SwsContext** scaler) {
+    sws_freeContext(*scaler);
+}
+
 Input openInput(const std::string& path) {
     // Some other formats are lists of files and addresses to fetch.
     AVDictionary* options = nullptr;

@@ -8,6 +8,7 @@ extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
 }
 
 // Owners for the libraries' objects.
@@ -19,6 +20,7 @@ struct Freeing {
 };
 
 void freeOutput(AVFormatContext** output);
+void freeScaler(SwsContext** scaler);
 
 using Input = std::unique_ptr<AVFormatContext, Freeing<avformat_close_input>>;
 using Output = std::unique_ptr<AVFormatContext, Freeing<freeOutput>>;
@@ -26,6 +28,7 @@ using Codec = std::unique_ptr<AVCodecContext, Freeing<avcodec_free_context>>;
 using Packet = std::unique_ptr<AVPacket, Freeing<av_packet_free>>;
 using Frame = std::unique_ptr<AVFrame, Freeing<av_frame_free>>;
 using Resampler = std::unique_ptr<SwrContext, Freeing<swr_free>>;
+using Scaler = std::unique_ptr<SwsContext, Freeing<freeScaler>>;
 
 constexpr AVRational Milliseconds{1, 1000};
 

@@ -16,6 +16,8 @@ public:
     const AVFrame* next();
     /// Of that frame.
     int64_t timeMs() const { return _timeMs; }
+    /// The width of its pixels by their height. It may be 0/1, which tells nothing.
+    AVRational pixelAspect() const { return av_guess_sample_aspect_ratio(_input.get(), _stream, _frame.get()); }
     void seek(int64_t timeMs);
 
     const AVStream& stream() const { return *_stream; }

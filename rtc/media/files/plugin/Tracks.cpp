@@ -1,34 +1,15 @@
 #include "rtc/media/files/plugin/Tracks.h"
 
-#include "rtc/media/devices/video/NarrowRange.h"
-
+#include <algorithm>
 #include <cmath>
-#include <libyuv/convert.h>
 
 extern "C" {
 #include <libavutil/display.h>
+#include <libavutil/imgutils.h>
 }
 
 namespace qivmme::film {
 namespace {
-
-using ToI420 = decltype(&libyuv::I420Copy);
-
-ToI420 converterOf(int format) {
-    switch (format) {
-    case AV_PIX_FMT_YUV420P:
-    case AV_PIX_FMT_YUVJ420P:
-        return libyuv::I420Copy;
-    case AV_PIX_FMT_YUV422P:
-    case AV_PIX_FMT_YUVJ422P:
-        return libyuv::I422ToI420;
-    case AV_PIX_FMT_YUV444P:
-    case AV_PIX_FMT_YUVJ444P:
-        return libyuv::I444ToI420;
-    default:
-        return nullptr;
-    }
-}
 
 /// A phone stores its films as the sensor lay, and notes how to turn them.
 int rotationOf(const AVStream& stream) {
@@ -40,38 +21,82 @@ int rotationOf(const AVStream& stream) {
     return std::isnan(counterclockwise) ? 0 : static_cast<int>(4 - std::lround(counterclockwise / 90)) % 4 * 90;
 }
 
+/// Brings pictures of every kind into the engine's form: I420 in video's range, with the colour matrix of BT.601 and
+/// square pixels.
 class PictureTrack final : public FilmTrack<FilmPicture> {
 public:
     explicit PictureTrack(TrackDecoder decoder) : _decoder(std::move(decoder)) {}
 
     std::optional<FilmPicture> next() override {
-        while (const AVFrame* const frame = _decoder.next())
-            if (const ToI420 convert = converterOf(frame->format))
-                return converted(*frame, convert);
+        while (const AVFrame* const frame = _decoder.next()) {
+            if (!prepareFor(*frame))
+                continue;
+            if (FilmPicture picture = converted(*frame); !picture.i420.empty())
+                return picture;
+        }
         return std::nullopt;
     }
 
     void seek(int64_t timeMs) override { _decoder.seek(timeMs); }
 
 private:
-    FilmPicture converted(const AVFrame& frame, ToI420 convert) const {
-        const int chromaWidth = (frame.width + 1) / 2;
-        const size_t lumaSize = static_cast<size_t>(frame.width) * frame.height;
-        const size_t chromaSize = static_cast<size_t>(chromaWidth) * ((frame.height + 1) / 2);
-        FilmPicture picture{_decoder.timeMs(), frame.width, frame.height, rotationOf(_decoder.stream()),
-                            rtc::Bytes(lumaSize + 2 * chromaSize)};
-        uint8_t* const y = picture.i420.data();
-        uint8_t* const u = y + lumaSize;
-        convert(frame.data[0], frame.linesize[0], frame.data[1], frame.linesize[1], frame.data[2], frame.linesize[2], y,
-                frame.width, u, chromaWidth, u + chromaSize, chromaWidth, frame.width, frame.height);
-        if (frame.color_range == AVCOL_RANGE_JPEG) {
-            narrowRange({y, lumaSize}, 235);
-            narrowRange({u, 2 * chromaSize}, 240);
-        }
+    struct Format {
+        int pixelFormat = 0;
+        int width = 0;
+        int height = 0;
+        int shownWidth = 0;
+        int matrix = 0;
+        int range = 0;
+
+        bool operator==(const Format&) const = default;
+    };
+
+    /// Digital tape, for one, stores 720 columns for pictures of 4:3 and of 16:9.
+    int shownWidth(int storedWidth) const {
+        const AVRational pixel = _decoder.pixelAspect();
+        if (pixel.num <= 0 || pixel.den <= 0)
+            return storedWidth;
+        return static_cast<int>(
+            std::clamp<int64_t>(av_rescale(storedWidth, pixel.num, pixel.den), (storedWidth + 1) / 2, storedWidth * 2));
+    }
+
+    bool prepareFor(const AVFrame& frame) {
+        const Format format{frame.format,     frame.width,      frame.height, shownWidth(frame.width),
+                            frame.colorspace, frame.color_range};
+        if (_scaler && format == _format)
+            return true;
+        _format = format;
+        _scaler.reset(sws_getContext(frame.width, frame.height, static_cast<AVPixelFormat>(frame.format),
+                                     format.shownWidth, frame.height, AV_PIX_FMT_YUV420P, SWS_BILINEAR, nullptr,
+                                     nullptr, nullptr));
+        if (!_scaler)
+            return false;
+        constexpr int Unchanged = 1 << 16;
+        sws_setColorspaceDetails(_scaler.get(), sws_getCoefficients(frame.colorspace),
+                                 frame.color_range == AVCOL_RANGE_JPEG, sws_getCoefficients(SWS_CS_ITU601), 0, 0,
+                                 Unchanged, Unchanged);
+        _scaled.reset(av_frame_alloc());
+        _scaled->format = AV_PIX_FMT_YUV420P;
+        _scaled->width = format.shownWidth;
+        _scaled->height = frame.height;
+        return av_frame_get_buffer(_scaled.get(), 0) >= 0;
+    }
+
+    FilmPicture converted(const AVFrame& frame) const {
+        FilmPicture picture{_decoder.timeMs(), _scaled->width, _scaled->height, rotationOf(_decoder.stream())};
+        if (sws_scale_frame(_scaler.get(), _scaled.get(), &frame) < 0)
+            return picture;
+        picture.i420.resize(av_image_get_buffer_size(AV_PIX_FMT_YUV420P, picture.width, picture.height, 1));
+        av_image_copy_to_buffer(picture.i420.data(), static_cast<int>(picture.i420.size()), _scaled->data,
+                                _scaled->linesize, AV_PIX_FMT_YUV420P, picture.width, picture.height, 1);
         return picture;
     }
 
     TrackDecoder _decoder;
+    Format _format;
+    Scaler _scaler;
+    /// With room beyond each line, which the scaler may write to.
+    Frame _scaled;
 };
 
 class SoundTrack final : public FilmTrack<FilmSound> {
@@ -138,8 +163,6 @@ private:
 } // namespace
 
 std::unique_ptr<FilmTrack<FilmPicture>> pictureTrack(TrackDecoder decoder) {
-    if (!converterOf(decoder.stream().codecpar->format))
-        return nullptr;
     return std::make_unique<PictureTrack>(std::move(decoder));
 }
 

@@ -5,7 +5,6 @@
 
 namespace qivmme::film {
 
-/// Null for pictures that aren't planar YUV of 8 bits.
 std::unique_ptr<FilmTrack<FilmPicture>> pictureTrack(TrackDecoder decoder);
 std::unique_ptr<FilmTrack<FilmSound>> soundTrack(TrackDecoder decoder, int sampleRate);
 
