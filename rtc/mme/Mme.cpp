@@ -68,5 +68,5 @@ void Mme_Stop() {
 }
 
 const char* Mme_GetVersion() {
-    return "707c927(261226)";
+    return "77d3775(160511)";
 }
