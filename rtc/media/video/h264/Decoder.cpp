@@ -32,6 +32,9 @@ std::optional<I420Frame> Decoder::decode(rtc::ByteSpan frame) {
     SBufferInfo info{};
     if (_codec->DecodeFrameNoDelay(frame.data(), static_cast<int>(frame.size()), planes.data(), &info) != dsErrorFree)
         return {};
+    // Of a profile that may reorder its pictures the decoder keeps the last one back. In a call none is reordered.
+    if (info.iBufferStatus != 1 && _codec->FlushFrame(planes.data(), &info) != dsErrorFree)
+        return {};
     if (info.iBufferStatus != 1)
         return I420Frame();
 
