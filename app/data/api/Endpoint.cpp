@@ -1,5 +1,6 @@
 #include "app/data/api/Endpoint.h"
 
+#include "app/data/ModelCenter.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/api/XKNetworkManager.h"
 
@@ -50,6 +51,16 @@ Signal<HttpResponse> send(const Route& route, const Draft& draft) {
     return draft.files ? client.post(path, draft.form, *draft.files) : client.post(path, draft.form);
 }
 
+/// Once somebody has signed in anew, an answer to the login before ends without a value, whether it is good or bad.
+Signal<QJsonValue> forPresentLogin(const Signal<QJsonValue>& answer) {
+    const auto isLate = [asking = ModelCenter::sharedCenter().loginUser()] {
+        return asking && ModelCenter::sharedCenter().hasNewLoginSince(asking);
+    };
+    return answer.filter([isLate] { return !isLate(); }).catchError([isLate](const Error& error) {
+        return isLate() ? Signal<QJsonValue>::empty() : Signal<QJsonValue>::fail(error);
+    });
+}
+
 } // namespace
 
 Payload request(const Route& route, std::span<const Parameter> parameters, std::span<const Argument> arguments) {
@@ -62,10 +73,12 @@ Payload request(const Route& route, std::span<const Parameter> parameters, std::
             return Payload::fail(XKNetworkManager::makeInvalidParameterError());
     }
     const XKNetworkManager& client = XKNetworkManager::sharedInstance();
-    return send(route, draft).flatMap([&client, credentials = client.credentials()](const HttpResponse& response) {
+    const auto open = [&client, credentials = client.credentials()](const HttpResponse& response) {
         ServiceClock::follow(response.date);
         return client.commonHandleBlock(response, credentials);
-    });
+    };
+    const Signal<QJsonValue> answer = send(route, draft).flatMap(open);
+    return route.access == Auth ? forPresentLogin(answer) : answer;
 }
 
 } // namespace mirovo::api

@@ -19,12 +19,12 @@ const QString& idOf(const Job& job) {
 
 enum class Change { Save, Delete };
 
-/// Changes the logged-in user's list, unless the record is that of the one before. Records are known by their id, since
-/// a profile that has been fetched meanwhile brought new objects.
+/// Changes the logged-in user's list. Records are known by their id, since a profile that has been fetched meanwhile
+/// brought new objects.
 template <class Entry>
 void changeOwn(Property<Refs<Entry>> User::*list, Change change, const Ref<Entry>& entry) {
     const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
-    if (!user || (!entry->userId().isEmpty() && entry->userId() != user->userId()))
+    if (!user)
         return;
     ((*user).*list).update([&](Refs<Entry>& entries) {
         const auto place = std::ranges::find(entries, idOf(*entry), [](const Ref<Entry>& each) { return idOf(*each); });

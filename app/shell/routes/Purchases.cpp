@@ -50,11 +50,13 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
         return Alert::show("温馨提示", "您还在另一个聊天室中，请先退出", "好的");
 
     const auto fetchRoom = [orderId] { return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")); };
-    screen.submit(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom),
-                  [&screen, orderId, scheduleId](const Ref<Room>& room) {
-                      if (screen.appearance() == Appearance::Visible)
-                          presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
-                  });
+    // The meeting before is left first, and another user may sign in until then.
+    const auto entering =
+        CurrentMeeting::shared().whenLeft().flatMap(fetchRoom).takeUntil(center.followLoginUser().skip(1));
+    screen.submit(entering, [&screen, orderId, scheduleId](const Ref<Room>& room) {
+        if (screen.appearance() == Appearance::Visible)
+            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
+    });
 }
 
 } // namespace mirovo

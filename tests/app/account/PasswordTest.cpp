@@ -92,6 +92,17 @@ TEST_F(Password, TheBarSendsOnceAndMayBeLeftWhileTheServiceWorks) {
     EXPECT_THAT(service.stackCalls, ElementsAre("logout"));
 }
 
+TEST_F(Password, AChangeThatIsAnsweredLateDoesNotEndTheNextLogin) {
+    submitHeldChange();
+    user.back();
+    service.actAs(Guest);
+    service.release();
+    user.setWaitsForNetwork(true);
+    user.settle();
+    EXPECT_THAT(service.requests("api/user/logout"), IsEmpty());
+    EXPECT_THAT(service.stackCalls, IsEmpty());
+}
+
 TEST_F(Password, AScreenThatWasLeftWaitsForItsAnswerUntilTheWindowCloses) {
     submitHeldChange();
     const std::weak_ptr<ViewController> screen = root->navigationController()->topViewController();

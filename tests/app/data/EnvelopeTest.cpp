@@ -36,6 +36,26 @@ TEST_F(Envelope, ExpiredLoginRaisesTheEventAndCompletesWithoutAValue) {
     EXPECT_EQ(expiries.values.size(), 2u);
 }
 
+TEST_F(Envelope, AnAnswerIsForTheLoginThatAskedAndForNoLaterOne) {
+    const std::function<void()> signIn = [this] { service.actAs(Guest); };
+    const std::function<void()> logOut = [this] { center.setLoginUser(nullptr); };
+    const std::tuple<const char*, std::function<void()>, std::function<void()>, bool> cases[] = {
+        {"the same person signs in again", signIn, signIn, false},
+        {"the user logs out", signIn, logOut, true},
+        {"a visitor signs in", logOut, signIn, true},
+    };
+    for (const Fault& fault : {Fault::payload({}), Fault::refuse("no"), Fault::cut()}) {
+        service.misbehave("api/connect/check", fault);
+        for (const auto& [event, before, after, isHeard] : cases) {
+            before();
+            const Recorder answer(User::checkBindState());
+            after();
+            ASSERT_TRUE(runUntil([&] { return answer.hasEnded(); }));
+            EXPECT_EQ(answer.error || !answer.values.empty(), isHeard) << event;
+        }
+    }
+}
+
 TEST_F(Envelope, AnythingElseFailsWithATextForTheUser) {
     const std::tuple<const char*, const char*, int> cases[] = {
         {R"({"RESPONSE_STATUS":101,"Tips":"余额不足"})", "余额不足", 101},

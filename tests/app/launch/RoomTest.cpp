@@ -1,5 +1,6 @@
 #include "app/data/Room.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/routes/Purchases.h"
 #include "tests/app/launch/AppTest.h"
 
 namespace mirovo {
@@ -144,6 +145,24 @@ TEST_F(MinimisedRoom, IsLeftBeforeTheStacksLoginEndsAndOutlivesOneThatExpires) {
         if (window.presentedViewController())
             user.tap("关闭");
         EXPECT_EQ(user.sees("回到房间"), !isLeft);
+    }
+}
+
+// The request is made only after the meeting before has been left.
+TEST_F(MinimisedRoom, AWayIntoTheNextEndsWithTheLoginThatTookIt) {
+    launch(Guest);
+    for (const auto& signInAnew : {std::function([&] { signIn(Host); }), {[&] { center.setLoginUser(nullptr); }}}) {
+        signIn(Guest);
+        minimise(Role::Buyer);
+        current.leave();
+        service.clearRequests();
+        enterRoom(*window.visibleViewController(), peers::sample::MeetingOrderId, peers::sample::MeetingSlotId);
+        signInAnew();
+        meeting->left.send();
+        user.settle();
+        EXPECT_THAT(service.requests("api/video/room"), IsEmpty());
+        EXPECT_FALSE(window.presentedViewController());
+        EXPECT_FALSE(user.question());
     }
 }
 
