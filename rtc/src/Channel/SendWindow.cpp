@@ -77,17 +77,17 @@ void SendWindow::acknowledge(Seqno seqno, Ticks now) {
         return;
     markArrived(*packet);
     packet->arrival = SentPacket::Arrival::Acknowledged;
+    const int roundTripMs = span(packet->sentAt, now);
     if (tellsOfPath(*packet, now)) {
         _path.reorderSpread.add(span(packet->sentAt, _highestAckedSentAt), now);
-        _path.rto.add(span(packet->sentAt, now), now);
+        _path.rto.add(roundTripMs, now);
     }
+    if (!packet->isBareAck())
+        _path.outage.addRoundTrip(roundTripMs);
 }
 
-// The peer acknowledges a packet with nothing but acknowledgements only when it next has a reason to send, which may be
-// minutes later.
 bool SendWindow::tellsOfPath(const SentPacket& packet, Ticks now) const {
-    const bool isBareAck = packet.type == MSG_TYPE_ACK && packet.body.empty();
-    return !isBareAck && !_path.outage.hasTouched(packet.sentAt, now);
+    return !packet.isBareAck() && !_path.outage.hasTouched(packet.sentAt, now);
 }
 
 void SendWindow::markArrived(SentPacket& arrived) {

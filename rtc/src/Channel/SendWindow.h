@@ -32,6 +32,9 @@ struct SentPacket : ChannelPacket {
     Seqno root = 0;     ///< the data packet that it stands for
 
     bool hasArrived() const { return arrival != Arrival::Unknown; }
+    /// The peer acknowledges one with nothing but acknowledgements only when it next has a reason to send, which may be
+    /// minutes later.
+    bool isBareAck() const { return type == MSG_TYPE_ACK && body.empty(); }
     bool mayNeedRepeat() const { return type <= MSG_TYPE_RESEND && !hasArrived(); }
 };
 

@@ -186,6 +186,29 @@ TEST(Channel, ARepeatAfterAnOutageWaitsForThePacerAndNotForATimeOut) {
     }
 }
 
+// Each call that is answered later than the channel expects is sent again and again.
+TEST(Channel, LearnsItsTimeOutAlsoWhereARoundTripTakesSeconds) {
+    for (const int firstDelayMs : {25, 550, 900}) {
+        ChannelPair pair(Mode::Reliable, {.delayMs = firstDelayMs});
+        int datagrams = 0;
+        pair.a.wire = [&](const Stream& datagram) {
+            ++datagrams;
+            pair.toB.send(datagram);
+        };
+        const auto call = [&] {
+            pair.a.send(patterned(0, 100));
+            pair.runFor(10'000);
+        };
+        call();
+        pair.toB.conditions.delayMs = pair.toA.conditions.delayMs = std::max(firstDelayMs, 550);
+        for (int number = 0; number < 5; ++number)
+            call();
+        datagrams = 0;
+        call();
+        EXPECT_EQ(datagrams, 1) << firstDelayMs;
+    }
+}
+
 // After a pause the last thing each side has sent may be an acknowledgement, whose own acknowledgement comes late.
 TEST(Channel, APauseSlowsNeitherRepeatsNorTheRate) {
     ChannelPair pair(Mode::Reliable, {.delayMs = 25});
