@@ -17,7 +17,7 @@ void KeepAlive::setPeriod(int seconds) {
 }
 
 void KeepAlive::check(std::initializer_list<Handle<ObjectAgent>> routers) {
-    if (_core.background && _mediaRefs == 0)
+    if (isSparing())
         return;
     for (const Handle<ObjectAgent>& router : routers) {
         const unsigned lastCall = router->getLastTicks(); // before the clock, or it could lie in the future

@@ -14,6 +14,8 @@ public:
     void setPeriod(int seconds);
     /// Returns the new count.
     int addMediaRefs(int delta) { return _mediaRefs += delta; }
+    /// In the background the battery counts more than a login, unless there is a media session.
+    bool isSparing() const { return _core.background && _mediaRefs == 0; }
 
     void noteSignOfLife() { _signOfLife.restart(); }
     /// As if there had been none for an hour.
@@ -21,7 +23,7 @@ public:
     unsigned sinceSignOfLife() const { return _signOfLife.elapsed(); }
     bool hasExpired() const { return sinceSignOfLife() >= _timeout; }
 
-    /// Asks those routers that haven't been asked anything for a while. In the background only while there is media.
+    /// Asks those routers that haven't been asked anything for a while, unless it is sparing.
     void check(std::initializer_list<Handle<ObjectAgent>> routers);
 
 private:

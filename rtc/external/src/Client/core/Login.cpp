@@ -91,7 +91,6 @@ bool Login::checkConnection() {
     } else if (_check.takeFailure()) {
         logDebug("login connection silent");
         drop();
-        resetBackgroundPace();
     } else if (_keepAlive.hasExpired()) {
         logDebug("keepAlive timeout");
         drop();

@@ -37,7 +37,7 @@ void Login::check() {
     const auto routers = unsigned(_provisioning.routers().size());
     if (!_started || _loggedOut || isConnected() || _call.isOutstanding() || routers == 0 || !_retry.isDue())
         return;
-    if (_core.background && !_backgroundAttempt.restartAfter(BackgroundInterval))
+    if (_keepAlive.isSparing() && !_backgroundAttempt.restartAfter(BackgroundInterval))
         return;
     _retry.countAttempt(DelayPerRouter * routers);
 
@@ -47,9 +47,9 @@ void Login::check() {
         attemptByPassword(forced);
 }
 
-// To spare the battery, only every third time in the background, unless there is no other way.
+// While the client is sparing, only every third time, unless there is no other way.
 void Login::attemptByPassword(bool forced) {
-    if (_core.background && !forced && ++_backgroundSkips <= BackgroundSkips)
+    if (_keepAlive.isSparing() && !forced && ++_backgroundSkips <= BackgroundSkips)
         return fail(NoAnswer);
     _backgroundSkips = 0;
     if (!requestChallenge(0))

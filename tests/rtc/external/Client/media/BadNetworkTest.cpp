@@ -79,7 +79,10 @@ struct BadNetwork : SessionTest {
 struct EachMishap : BadNetwork, testing::WithParamInterface<Mishap> {};
 
 TEST_P(EachMishap, LeavesNeitherSessionNorLoginDeaf) {
-    for (int time = 0; time < 2; ++time) {
+    // The third and the fourth time she has the app in the background.
+    for (int time = 0; time < 4; ++time) {
+        if (time == 2)
+            ann->client->setClientBackground(true);
         suffer(GetParam());
         const auto end = rtc::monotonicTime();
         EXPECT_TRUE(exchange(*ann, *bob));
