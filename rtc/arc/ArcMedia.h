@@ -41,7 +41,8 @@ void Arc_McClose(ARC_MC_ID id);
 
 /// Starts connecting to the endpoint object, which is handed `param`. Does nothing, and succeeds, unless idle. Fails
 /// for what is no object id, and when an earlier attempt has failed: a session connects only once. `onFailed` is called
-/// when this attempt has been started and then fails.
+/// when this attempt has been started and then fails, or when the servers have lost the session later and the peer
+/// isn't heard over a direct path either.
 int Arc_McStart(ARC_MC_ID id, std::string_view endpoint, std::string_view param, std::function<void()> onFailed = {});
 /// "IDLE" (also after a failure, and for an unknown id), "CONNECTING" or "CONNECTED".
 const char* Arc_McGetState(ARC_MC_ID id);

@@ -152,8 +152,12 @@ bool MediaClient::start(const String& endpoint, const String& param, std::functi
 
 void MediaClient::onConnectResult(bool connected) {
     const MediaState next = connected ? MediaState::Connected : MediaState::Idle;
-    if (MediaState state = MediaState::Connecting; !_state.compare_exchange_strong(state, next))
-        return;
+    // A failure may come later too, when the servers have lost the session.
+    MediaState before = _state;
+    do {
+        if (before == MediaState::Idle || before == next)
+            return;
+    } while (!_state.compare_exchange_weak(before, next));
     arcLog.info("onConnectResult %u state %s.", _id, nameOf(next));
     if (const auto onFailed = _onFailed; !connected && onFailed)
         onFailed->call();

@@ -28,7 +28,7 @@ public:
     explicit MediaClient(ARC_MC_ID id);
     ~MediaClient();
 
-    /// `onFailed` is for an attempt that fails after this has returned.
+    /// `onFailed` is for an attempt that fails after this has returned, and for a session that is lost later.
     bool start(const Common::String& endpoint, const Common::String& param, std::function<void()> onFailed);
     MediaState state() const { return _state; }
     std::optional<std::string> statistic(const char* name) const;

@@ -7,8 +7,8 @@ namespace Client {
 
 /// Hears once whether a session has reached its endpoint; after a "false", a change of network starts the attempts
 /// again, and their success is told too. Later losses and reconnects are not told, but a "false" comes when the
-/// endpoint doesn't know the session any more, as after a restart, and no server is heard. No lock of the session is
-/// held.
+/// endpoint doesn't know the session any more, as after a restart, and neither a server nor the peer is heard. No lock
+/// of the session is held.
 class MediaListener : public virtual Common::Shared {
 public:
     /// The set and the settings are those of the endpoint's reply; empty when not `connected`.

@@ -35,7 +35,7 @@ public:
     void closeStream(mnf::Medium medium);
 
     /// Succeeds, and changes nothing, when the media session has been started before. `onFailed` is called on the main
-    /// thread when the peer's endpoint can't be reached or refuses us.
+    /// thread when the endpoint can't be reached or refuses us, or has lost the call later.
     bool connect(const std::string& endpoint, const std::string& content, std::function<void()> onFailed);
     /// Gives the streams the negotiated codecs and features. One whose codec or address changes stops until `start`.
     bool apply();

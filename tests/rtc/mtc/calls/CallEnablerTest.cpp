@@ -246,6 +246,17 @@ TEST_F(CallEnabler, AMediaEndpointThatRefusesEndsTheCall) {
     EXPECT_EQ(awaitRequests(1).back(), "release 77 1213");
 }
 
+TEST_F(CallEnabler, AMediaServerThatHasLostTheCallEndsIt) {
+    connect(Voice);
+    const ARC_MC_ID peer = Arc_McOpen();
+    ASSERT_EQ(Arc_McAddStrm(peer, 0, false, [](auto...) {}), ZOS_OK);
+    ASSERT_EQ(Arc_McStart(peer, endpoints[1]->objectId().view(), "any"), ZOS_OK);
+    ASSERT_TRUE(runUntil([&] { return Arc_McGetState(peer) == "CONNECTED"sv; }));
+    cloud.media().loseSessions();
+    EXPECT_EQ(awaitEnd(), MTC_CALL_MEDIA_FAILED);
+    EXPECT_EQ(Arc_McGetState(peer), "IDLE"sv);
+}
+
 TEST_F(CallEnabler, DataAndFilesArrive) {
     const MTC_CALL_ID id = connect(Voice);
     const ARC_MC_ID peer = Arc_McOpen();

@@ -8,11 +8,14 @@
 
 namespace Client {
 
-/// Passes a server's datagrams on, and knows when the last one came. Any thread may use it.
+/// Passes the datagrams of a server or a peer on, and knows when the last one came. Any thread may use it.
 class Arrivals final : public Common::DataReceiver {
 public:
     explicit Arrivals(Common::Handle<DataReceiver> next) : _next(std::move(next)) {}
 
+    /// The far side sends something every 1 to 3 seconds.
+    static constexpr int64_t LongSilenceMs = 6000;
+    bool areRecent() const { return silentMs().value_or(LongSilenceMs) < LongSilenceMs; }
     /// Nothing before the first.
     std::optional<int64_t> silentMs() const {
         const int64_t last = _lastMs;

@@ -73,7 +73,7 @@ void MediaSessionI::onSchd() {
     Lock lock(_mutex);
     if (_closed || _objectId.empty())
         return;
-    const bool isCutOff = _endpoint.hasGivenUp() && !_endpoint.isHeard() && !_content.isHeard();
+    const bool isCutOff = _endpoint.hasGivenUp() && !_endpoint.isHeard() && !_content.isHeard() && !_p2p->isHeard();
     if (isCutOff && _listener && !std::exchange(_hasToldFailure, true)) {
         const Handle<MediaListener> listener = _listener;
         const String reason = _endpoint.failure();

@@ -32,6 +32,8 @@ public:
     /// The endpoint has been connected anew, as after a change of network that nobody reports. It restarts unless the
     /// path is heard again soon.
     void onReconnected();
+    /// Whether something has come over the path lately.
+    bool isHeard() const { return _arrivals->areRecent(); }
     void close();
 
     /// The addresses that were tried, for the session's report.

@@ -7,13 +7,6 @@
 using namespace Common;
 
 namespace Client {
-namespace {
-
-/// Beyond that, other connections to the cloud may have suffered too.
-constexpr int64_t LongSilenceMs = 6000;
-
-} // namespace
-
 bool ServerLink::setServer(const Handle<SessionHost>& client, const String& objectId) {
     _client = client;
     _objectId = objectId;
@@ -70,11 +63,11 @@ void ServerLink::onNetworkChanged() {
 }
 
 bool ServerLink::isHeard() const {
-    return connection() && _arrivals->silentMs().value_or(LongSilenceMs) < LongSilenceMs;
+    return connection() && _arrivals->areRecent();
 }
 
 bool ServerLink::hearsAgain() {
-    const bool isSilent = _arrivals->silentMs() >= LongSilenceMs;
+    const bool isSilent = _arrivals->silentMs() >= Arrivals::LongSilenceMs;
     return std::exchange(_isSilent, isSilent) && !isSilent;
 }
 

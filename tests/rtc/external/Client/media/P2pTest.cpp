@@ -134,6 +134,17 @@ TEST_F(P2p, IsSetUpAnewWhenOnlyTheEndpointIsHeardAgain) {
     }
 }
 
+TEST_F(P2p, IsEnoughForASessionThatItsServersHaveLost) {
+    const Socket mapped(*driver, "127.0.0.2");
+    ASSERT_TRUE(offer(mapped.address, mapped.address) && annsDataReaches(mapped));
+    const auto party = senderAt("127.0.0.2");
+    cloud.media().loseSessions();
+    const auto end = rtc::monotonicTime() + 30s;
+    ASSERT_TRUE(runUntil([&] { return rtc::monotonicTime() >= end; }, [&] { party->send(packet("01 AA")); }));
+    EXPECT_EQ(ann.log->results, "+");
+    EXPECT_TRUE(runUntil([&] { return ann.log->results == "+-"; }));
+}
+
 TEST_F(P2p, LooksUpNoNameThatThePartyGives) {
     std::atomic<int> lookups = 0;
     Common::setHostLookup([&](const String&, auto&) { return ++lookups; });
