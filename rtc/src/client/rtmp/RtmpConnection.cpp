@@ -57,12 +57,27 @@ bool RtmpConnection::connect(const std::function<bool()>& isWanted) {
     if (!RTMP_SetupURL(_rtmp, _url.data()))
         return false;
     RTMP_EnableWrite(_rtmp);
-    if (!RTMP_Connect(_rtmp, nullptr) || !isWanted())
+    if (!RTMP_Connect(_rtmp, nullptr))
         return false;
     // librtmp limits only the wait for input.
     const timeval limit{TimeoutSeconds, 0};
     setsockopt(RTMP_Socket(_rtmp), SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
-    return RTMP_ConnectStream(_rtmp, 0);
+    return publish(isWanted);
+}
+
+// In place of RTMP_ConnectStream, which can't be broken off. With each answer that it is given, librtmp takes the next
+// step.
+bool RtmpConnection::publish(const std::function<bool()>& isWanted) {
+    RTMPPacket answer{};
+    while (!_rtmp->m_bPlaying && RTMP_IsConnected(_rtmp) && RTMP_ReadPacket(_rtmp, &answer)) {
+        const bool goesOn = isWanted();
+        if (goesOn && RTMPPacket_IsReady(&answer) && answer.m_nBodySize > 0)
+            RTMP_ClientPacket(_rtmp, &answer);
+        RTMPPacket_Free(&answer);
+        if (!goesOn)
+            return false;
+    }
+    return _rtmp->m_bPlaying;
 }
 
 bool RtmpConnection::send(const FlvMessage& message) {

@@ -18,12 +18,14 @@ public:
     RtmpConnection(const RtmpConnection&) = delete;
     RtmpConnection& operator=(const RtmpConnection&) = delete;
 
-    /// Asks whether it `isWanted` still before it publishes anything, since reaching the server may take long.
+    /// Asks whether it `isWanted` still before each step, since the server may take long to answer.
     bool connect(const std::function<bool()>& isWanted);
     /// False when the connection is lost.
     bool send(const FlvMessage& message);
 
 private:
+    bool publish(const std::function<bool()>& isWanted);
+
     /// librtmp writes into the text, and keeps pointers into it.
     std::string _url;
     RTMP* const _rtmp;
