@@ -25,14 +25,20 @@ bool RotatingLog::open(const std::string& path) {
         _file.open(path, std::ios::binary);
     _path = path;
     _lines = 0;
+    _bytes = 0;
     return isOpen();
 }
 
+bool RotatingLog::isFull() const {
+    return _lines == LinesPerFile || _bytes >= _bytesPerFile;
+}
+
 bool RotatingLog::write(std::string_view line) {
-    if (!isOpen() || (_lines == LinesPerFile && !open(_successor(_path))))
+    if (!isOpen() || (isFull() && !open(_successor(_path))))
         return false;
     _file << line << '\n';
     ++_lines;
+    _bytes += line.size() + 1;
     return true;
 }
 

@@ -8,8 +8,8 @@
 
 namespace rtc {
 
-/// A log of lines that can't fill the disk: after 100,000 lines it goes on in another of its files. Each file is
-/// emptied when its turn comes, and is for its owner alone. It has no lock.
+/// A log of lines that can't fill the disk: after 100,000 lines, or a number of bytes, it goes on in another of its
+/// files. Each file is emptied when its turn comes, and is for its owner alone. It has no lock.
 class RotatingLog {
 public:
     /// Which file follows the one at this path, which is full.
@@ -18,7 +18,10 @@ public:
     /// "<name>0.log" and "<name>1.log" take turns.
     static std::string otherOfTwo(const std::string& full);
 
-    explicit RotatingLog(Successor successor = otherOfTwo) : _successor(std::move(successor)) {}
+    static constexpr uint64_t Unlimited = UINT64_MAX;
+
+    explicit RotatingLog(Successor successor = otherOfTwo, uint64_t bytesPerFile = Unlimited)
+        : _successor(std::move(successor)), _bytesPerFile(bytesPerFile) {}
 
     /// Closes the file that is open, empties this one and writes to it from now on.
     bool open(const std::string& path);
@@ -34,10 +37,14 @@ public:
     uint32_t lines() const { return _lines; }
 
 private:
+    bool isFull() const;
+
     const Successor _successor;
+    const uint64_t _bytesPerFile;
     std::ofstream _file;
     std::string _path;
     uint32_t _lines = 0;
+    uint64_t _bytes = 0;
 };
 
 } // namespace rtc

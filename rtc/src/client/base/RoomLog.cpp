@@ -16,11 +16,13 @@ namespace {
 
 constexpr size_t MaxMessage = 2032;
 constexpr int MinLogFiles = 10;
+/// Of entries with a chat text, 100,000 would take 200 MB.
+constexpr uint64_t MaxFileSize = 10 << 20;
 
 struct LogState {
     std::mutex mutex;
     rtc::RotatingLog file{
-        [](const std::string& full) { return nextLogFile(std::filesystem::path(full).parent_path()); }};
+        [](const std::string& full) { return nextLogFile(std::filesystem::path(full).parent_path()); }, MaxFileSize};
     /// Lets an entry that nobody wants return before it is formatted.
     std::atomic<bool> isOpen = false;
     std::atomic<unsigned> mask = 0;

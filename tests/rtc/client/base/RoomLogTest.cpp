@@ -35,6 +35,18 @@ TEST(RoomLog, RollsThroughTenFiles) {
     }
 }
 
+TEST(RoomLog, GoesOnInTheNextFileAfterTenMegabytes) {
+    const support::TempDir folder;
+    openLog(nextLogFile(folder.path()));
+    setLogMask(LogInfo, false);
+    const std::string longText(2000, 'x');
+    for (int line = 0; line < 6000; ++line)
+        log(LogInfo, "%s", longText.c_str());
+    closeLog();
+    EXPECT_NEAR(std::filesystem::file_size(folder.path() / "vyx_0.log"), 10 << 20, 3000);
+    EXPECT_NEAR(std::filesystem::file_size(folder.path() / "vyx_1.log"), 6000 * 2014 - (10 << 20), 3000);
+}
+
 TEST(RoomLog, HidesPasswordsAndKeys) {
     EXPECT_EQ(withoutSecrets(R"({"room":{"psswrd":"a\",}b","title":"srtp"},"srtp" : {"aud":"k","vid":"}"},"ver":1})"),
               R"({"room":{"psswrd":***,"title":"srtp"},"srtp" :***,"ver":1})");
