@@ -31,7 +31,9 @@ std::string toText(const Ipv6Address& address) {
 
 template <std::integral Number>
 void fromText(std::string_view text, Number& number) {
-    number = parseNumber<Number>(text).value_or(number);
+    constexpr size_t MaxDigits = sizeof number == 1 ? 3 : 10;
+    if (text.size() <= MaxDigits)
+        number = parseNumber<Number>(text).value_or(number);
 }
 
 void fromText(std::string_view text, bool& flag) {

@@ -62,13 +62,17 @@ TEST_F(Files, ProvisionsAreWrittenByteForByte) {
 }
 
 TEST_F(Files, ProvisionsAreReadLeniently) {
-    writeFile(provisionsFile(), R"(<any><ring directory="bells" Directory="no"/><STATISTICS ArcTcpMode="1"/>
-                                   <TEST mvd_sync_audio="300" mme_log_level="9"/><other/></any>)");
+    writeFile(provisionsFile(), R"(<any><ring directory="bells" Directory="no"/><other/>
+                                   <STATISTICS ArcTcpMode="1" VoiceCallLen="0000000007" VideoCallLen="00000000007"/>
+                                   <TEST mvd_sync_audio="300" mme_dump_debug="0005" mme_log_level="9"/></any>)");
     restart();
     EXPECT_EQ(provisions().ringFolder, "bells");
     EXPECT_EQ(provisions().syncsAudio, 1);
     EXPECT_THAT(readFile(provisionsFile()), HasSubstr(R"(mme_log_level="5")"));
     EXPECT_EQ(provisions().tcpMode, 1);
+    EXPECT_EQ(provisions().mmeDumpDebug, 0);
+    EXPECT_EQ(provisions().voiceCallLength, 7u);
+    EXPECT_EQ(provisions().videoCallLength, 0u);
 }
 
 TEST_F(Files, AProfileHasItsLayout) {
