@@ -1,0 +1,22 @@
+#include "benchmarks/room/Meeting.h"
+
+using namespace std::chrono_literals;
+
+Meeting::Meeting() {
+    _host.SubscribeVideos("r", {{"guest", 2, 14}});
+    _guest.SubscribeVideos("r", {{"host", 2, 14}});
+}
+
+void Meeting::run(std::chrono::milliseconds span, const peers::RoomLinkFaults& faults, bool isMeasured) {
+    _meeting.server.setFaults("guest", {.up = faults, .down = faults});
+    for (; span.count() > 0; span -= 10ms) {
+        _meeting.run(10ms);
+        _hostsEar.play(isMeasured);
+        _guestsEar.play(isMeasured);
+    }
+}
+
+void Meeting::report(const std::string& line) const {
+    _hostsEar.report(line + ".up");
+    _guestsEar.report(line + ".down");
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "benchmarks/room/Ear.h"
+#include "tests/rtc/client/support/SimulatedMeeting.h"
+
+/// Of every link in these scenes.
+inline constexpr int OneWayMs = 25;
+
+/// A host, and a guest whose link is the bad one. Both speak and send their picture.
+class Meeting {
+public:
+    Meeting();
+
+    void run(std::chrono::milliseconds span, const peers::RoomLinkFaults& faults, bool isMeasured = false);
+    void report(const std::string& line) const;
+
+private:
+    support::SimulatedMeeting _meeting;
+    support::TestClient& _host = _meeting.join("host", true);
+    support::TestClient& _guest = _meeting.join("guest", true);
+    Ear _hostsEar{_host, "guest"};
+    Ear _guestsEar{_guest, "host"};
+};
