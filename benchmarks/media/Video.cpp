@@ -4,8 +4,7 @@
 
 #include "benchmarks/support/Report.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
-#include "rtc/media/video/h264/Decoder.h"
-#include "rtc/media/video/h264/Encoder.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "tests/rtc/media/video/support/Station.h"
 #include "tests/rtc/media/video/support/VideoSamples.h"
 #include "tests/support/Program.h"
@@ -46,16 +45,14 @@ double play(const Film& film, Take take) {
 }
 
 Outcome throughCodec(const Film& film) {
-    const auto encoder = h264::Encoder::create({Width, Height}, {Kbps * 1000, FrameRate});
-    h264::Decoder decoder;
+    const Coding& coding = *codingOf(VideoCodecType::H264);
+    const auto encoder = coding.makeEncoder({Width, Height}, {Kbps * 1000, FrameRate});
+    const auto decoder = coding.makeDecoder();
     Outcome outcome;
     outcome.cpuPercent = play(film, [&](size_t i) {
         const Stopwatch watch;
-        const h264::Encoder::Frame frame = encoder->encode(film[i], false).value();
-        rtc::Bytes data;
-        for (const rtc::Bytes& unit : frame.units)
-            h264::appendWithStartCode(data, unit);
-        outcome.shown.push_back(decoder.decode(data).value());
+        const rtc::Bytes data = coding.join(encoder->encode(film[i], false).value().units);
+        outcome.shown.push_back(decoder->decode(data).value());
         outcome.delaysMs.push_back(watch.milliseconds());
         outcome.bytes += data.size();
     });

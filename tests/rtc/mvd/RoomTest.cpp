@@ -2,8 +2,8 @@
 
 #include "rtc/media/api/VideoTypes.h"
 #include "rtc/media/devices/video/VideoSources.h"
-#include "rtc/media/video/h264/Decoder.h"
-#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/codecs/h264/Decoder.h"
+#include "rtc/media/video/codecs/h264/NalUnit.h"
 #include "rtc/media/video/picture/PictureFile.h"
 #include "rtc/mvd/Module.h"
 #include "rtc/src/toolbox/Setting.h"

@@ -1,6 +1,7 @@
 // A video channel's whole receive path, from the datagram to the picture. The input is the network between a real
 // sender and it: it passes, drops, repeats and spoils their packets, makes up others, and moves the clock.
 #include "rtc/media/video/VideoLink.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/receive/DecodeStage.h"
 #include "rtc/media/video/receive/RateRequests.h"
 #include "rtc/media/video/send/LayeredEncoder.h"
@@ -23,7 +24,9 @@ const std::vector<EncodedFrame>& film() {
             for (size_t at = 0; at < picture.bytes().size(); ++at)
                 pixels[at] = static_cast<uint8_t>(at * at * size_t(i + 1) >> 5);
             picture.captureTimeMs = i * 33;
-            encoded.push_back(encoder.encode(picture, {{{48, 32, 30, 200'000}}, 4}, false).frames.at(0));
+            encoded.push_back(
+                encoder.encode(picture, {codingOf(VideoCodecType::H264Svc), {{48, 32, 30, 200'000}}, 4}, false)
+                    .frames.at(0));
         }
         return encoded;
     }();

@@ -1,3 +1,4 @@
+#include "rtc/media/files/plugin/FilmCodecs.h"
 #include "rtc/media/files/plugin/Tracks.h"
 #include "rtc/media/files/plugin/Writer.h"
 
@@ -8,22 +9,8 @@ namespace {
 
 /// The engine's name for a codec that it has, else the library's.
 std::string nameOf(AVCodecID id) {
-    switch (id) {
-    case AV_CODEC_ID_H264:
-        return "H264";
-    case AV_CODEC_ID_RAWVIDEO:
-        return "I420";
-    case AV_CODEC_ID_AAC:
-        return "AAC";
-    case AV_CODEC_ID_PCM_S16LE:
-        return "L16";
-    case AV_CODEC_ID_PCM_MULAW:
-        return "PCMU";
-    case AV_CODEC_ID_PCM_ALAW:
-        return "PCMA";
-    default:
-        return avcodec_get_name(id);
-    }
+    const FilmCodec* const known = findFilmCodec(&FilmCodec::id, id);
+    return known ? std::string(known->name) : avcodec_get_name(id);
 }
 
 /// Counts the pictures, since neither fragments nor an unfinished file tell their number.
@@ -76,9 +63,8 @@ public:
         const AVCodecParameters& video = *pictures->codecpar;
         const AVRational frameRate = av_guess_frame_rate(input.get(), pictures, nullptr);
         info.video.name = nameOf(video.codec_id);
-        info.video.type = video.codec_id == AV_CODEC_ID_H264       ? VideoCodecType::H264
-                          : video.codec_id == AV_CODEC_ID_RAWVIDEO ? VideoCodecType::I420
-                                                                   : VideoCodecType::None;
+        if (const FilmCodec* const known = findFilmCodec(&FilmCodec::id, video.codec_id))
+            info.video.type = known->type;
         info.video.width = video.width;
         info.video.height = video.height;
         info.video.maxFrameRate = frameRate.den == 0 ? 0 : static_cast<int>(std::lround(av_q2d(frameRate)));

@@ -1,5 +1,7 @@
 #include "rtc/media/files/plugin/Writer.h"
 
+#include "rtc/media/files/plugin/FilmCodecs.h"
+
 #include <algorithm>
 
 namespace qivmme::film {
@@ -10,16 +12,13 @@ constexpr AVRational RtpVideoClock{1, 90'000};
 constexpr int64_t MaxInterleaveDelay = 500'000;
 
 Codec openSoundEncoder(const AudioCodec& wanted) {
-    const AVCodecID id = wanted.name == "AAC"    ? AV_CODEC_ID_AAC
-                         : wanted.name == "L16"  ? AV_CODEC_ID_PCM_S16LE
-                         : wanted.name == "PCMU" ? AV_CODEC_ID_PCM_MULAW
-                         : wanted.name == "PCMA" ? AV_CODEC_ID_PCM_ALAW
-                                                 : AV_CODEC_ID_NONE;
-    const AVCodec* const encoder = avcodec_find_encoder(id);
+    const FilmCodec* const known = findFilmCodec(&FilmCodec::name, wanted.name);
+    const AVCodec* const encoder =
+        known && known->type == VideoCodecType::None ? avcodec_find_encoder(known->id) : nullptr;
     Codec codec(encoder ? avcodec_alloc_context3(encoder) : nullptr);
     if (!codec)
         return nullptr;
-    codec->sample_fmt = id == AV_CODEC_ID_AAC ? AV_SAMPLE_FMT_FLTP : AV_SAMPLE_FMT_S16;
+    codec->sample_fmt = encoder->id == AV_CODEC_ID_AAC ? AV_SAMPLE_FMT_FLTP : AV_SAMPLE_FMT_S16;
     codec->sample_rate = wanted.sampleRate;
     codec->time_base = {1, wanted.sampleRate};
     codec->bit_rate = wanted.bitRate;
@@ -53,6 +52,9 @@ std::unique_ptr<Writer> Writer::create(const RecordingSettings& settings) {
 
 bool Writer::addStreams(const RecordingSettings& settings) {
     const VideoCodec& video = settings.video;
+    const FilmCodec* const codec = findFilmCodec(&FilmCodec::type, video.type);
+    if (!codec || avformat_query_codec(_output->oformat, codec->id, FF_COMPLIANCE_NORMAL) != 1)
+        return false;
     _frameRate = std::max(video.maxFrameRate, 1);
     _pictures = avformat_new_stream(_output.get(), nullptr);
     if (!_pictures)
@@ -64,7 +66,7 @@ bool Writer::addStreams(const RecordingSettings& settings) {
     parameters.format = AV_PIX_FMT_YUV420P;
     parameters.width = video.width;
     parameters.height = video.height;
-    parameters.codec_id = video.type == VideoCodecType::I420 ? AV_CODEC_ID_RAWVIDEO : AV_CODEC_ID_H264;
+    parameters.codec_id = codec->id;
     if (video.type == VideoCodecType::I420)
         parameters.codec_tag = MKTAG('I', '4', '2', '0');
 

@@ -2,7 +2,7 @@
 
 #include "rtc/media/api/Trace.h"
 #include "rtc/media/files/Recovery.h"
-#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
 #include <cmath>
@@ -45,15 +45,15 @@ std::unique_ptr<FilmRecorder> FilmRecorder::start(RecordingSettings settings, Pi
     video.width = even(video.width);
     video.height = even(video.height);
     video.maxFrameRate = std::clamp(video.maxFrameRate, 1, MaxFrameRate);
-    const bool raw = video.type == VideoCodecType::I420 && settings.format == VideoFileFormat::Avi;
     const FilmPlugin* const plugin = FilmPlugin::get();
-    if (!plugin || (!raw && video.type != VideoCodecType::H264) || !I420Frame(video.width, video.height))
+    if (!plugin || !I420Frame(video.width, video.height))
         return nullptr;
 
     std::unique_ptr<FilmRecorder> recorder(new FilmRecorder(settings, source));
-    if (!raw) {
-        recorder->_encoder = h264::Encoder::create({video.width, video.height},
-                                                   {video.startBitrate * 1000, static_cast<float>(video.maxFrameRate)});
+    if (const Coding* const coding = codingOf(video.type)) {
+        recorder->_coding = coding;
+        recorder->_encoder = coding->makeEncoder({video.width, video.height},
+                                                 {video.startBitrate * 1000, static_cast<float>(video.maxFrameRate)});
         if (!recorder->_encoder)
             return nullptr;
     }
@@ -170,10 +170,7 @@ bool FilmRecorder::writePicture(const I420Frame& picture, int64_t timeMs) {
         return false;
     if (frame->keyFrame)
         _nextKeyFrameMs = timeMs + KeyFrameIntervalMs;
-    rtc::Bytes stream;
-    for (const rtc::Bytes& unit : frame->units)
-        h264::appendWithStartCode(stream, unit);
-    return _writer->writePicture(stream, timeMs, frame->keyFrame);
+    return _writer->writePicture(_coding->join(frame->units), timeMs, frame->keyFrame);
 }
 
 I420Frame FilmRecorder::fitted(const I420Frame& picture) const {

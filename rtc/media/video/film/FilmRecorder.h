@@ -2,7 +2,7 @@
 
 #include "rtc/media/api/VoEExternalMedia.h"
 #include "rtc/media/files/FilmPlugin.h"
-#include "rtc/media/video/h264/Encoder.h"
+#include "rtc/media/video/codecs/Coding.h"
 #include "rtc/media/video/picture/PictureSource.h"
 
 #include <atomic>
@@ -52,7 +52,9 @@ private:
     std::atomic<bool> _failed = false;
 
     // The thread's own.
-    std::unique_ptr<h264::Encoder> _encoder;
+    /// None when the pictures are written raw.
+    const Coding* _coding = nullptr;
+    std::unique_ptr<VideoEncoder> _encoder;
     std::unique_ptr<FilmWriter> _writer;
     I420Frame _lastPicture;
     int64_t _lastPictureMs = 0;

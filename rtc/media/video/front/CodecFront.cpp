@@ -1,34 +1,22 @@
 #include "rtc/media/video/front/Fronts.h"
 
+#include "rtc/media/video/codecs/Codecs.h"
+
 #include <cmath>
 
 namespace qivmme {
 namespace {
 
-struct ListedCodec {
-    VideoCodecType type;
-    std::string_view name;
-    int payloadType;
-};
-
-constexpr std::array<ListedCodec, 5> Codecs{{
-    {VideoCodecType::H264, "H264", 121},
-    {VideoCodecType::H264Svc, "H264-SVC", 125},
-    {VideoCodecType::I420, "I420", 120},
-    {VideoCodecType::Red, "red", 124},
-    {VideoCodecType::Ulpfec, "ulpfec", 123},
-}};
-
 class CodecFront final : public ViECodec {
 public:
     explicit CodecFront(EngineState& state) : _state(state) {}
 
-    int NumberOfCodecs() override { return Codecs.size(); }
+    int NumberOfCodecs() override { return static_cast<int>(listedCodecs().size()); }
 
     int GetCodec(int index, VideoCodec& codec) override {
         if (index < 0 || index >= NumberOfCodecs())
             return _state.result(ViEInvalidArgument);
-        const ListedCodec& listed = Codecs[static_cast<size_t>(index)];
+        const ListedCodec& listed = listedCodecs()[static_cast<size_t>(index)];
         codec = {
             .type = listed.type,
             .name = std::string(listed.name),
@@ -45,8 +33,7 @@ public:
 
     int SetReceiveCodec(int id, const VideoCodec& codec) override {
         return _state.onChannel(id, [&](Channel& channel) {
-            const bool listed = std::ranges::find(Codecs, codec.type, &ListedCodec::type) != Codecs.end();
-            if (!listed || codec.type == VideoCodecType::I420 || !rtp::isPayloadType(codec.payloadType))
+            if (!findCodec(codec.type) || codec.type == VideoCodecType::I420 || !rtp::isPayloadType(codec.payloadType))
                 return ViEInvalidCodec;
             channel.link().rtp()->receiver.setPayloadType(static_cast<uint8_t>(codec.payloadType), codec.type);
             return ViENoError;

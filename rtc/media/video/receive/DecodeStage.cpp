@@ -1,6 +1,7 @@
 #include "rtc/media/video/receive/DecodeStage.h"
 
 #include "rtc/media/api/Trace.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/picture/Enhancement.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
@@ -15,7 +16,12 @@ bool DecodeStage::decode(const ReceivedFrame& frame, bool enhanceColors) {
     if (_observers.decodeProcess.call([&](ViEDecodeProcess& process) { process.onCodedFrame(_channel, frame.data); }))
         return true;
 
-    auto picture = _decoder.decode(frame.data);
+    if (frame.codec != _codec.type) {
+        const ListedCodec& listed = *findCodec(frame.codec);
+        _codec = {listed.type, std::string(listed.name)};
+        _decoder = listed.coding->makeDecoder();
+    }
+    auto picture = _decoder->decode(frame.data);
     if (!picture) {
         ++_errors;
         Trace::add(TraceWarning, TraceModule::VideoCoding, _channel, "The decoder refuses frame %u.", frame.timestamp);
@@ -39,8 +45,6 @@ bool DecodeStage::decode(const ReceivedFrame& frame, bool enhanceColors) {
 void DecodeStage::noteCodec(const ReceivedFrame& frame, const I420Frame& picture) {
     if (frame.payloadType == _codec.payloadType && picture.width() == _codec.width && picture.height() == _codec.height)
         return;
-    _codec.type = frame.layer ? VideoCodecType::H264Svc : VideoCodecType::H264;
-    _codec.name = frame.layer ? "H264-SVC" : "H264";
     _codec.payloadType = frame.payloadType;
     _codec.width = picture.width();
     _codec.height = picture.height();

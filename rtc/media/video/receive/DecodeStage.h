@@ -1,7 +1,6 @@
 #pragma once
 
 #include "rtc/media/video/ChannelObservers.h"
-#include "rtc/media/video/h264/Decoder.h"
 #include "rtc/media/video/picture/PictureSource.h"
 #include "rtc/media/video/receive/PartialFrame.h"
 
@@ -27,7 +26,8 @@ private:
     const int _channel;
     ChannelObservers& _observers;
     PictureSource _pictures;
-    h264::Decoder _decoder;
+    /// For frames of `_codec`.
+    std::unique_ptr<VideoDecoder> _decoder;
     VideoCodec _codec;
     rtp::Orientation _orientation;
     int _errors = 0;

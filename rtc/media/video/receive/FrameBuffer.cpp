@@ -1,6 +1,7 @@
 #include "rtc/media/video/receive/FrameBuffer.h"
 
 #include "rtc/media/rtp/Sender.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/send/EncodedFrame.h"
 
 namespace qivmme {
@@ -12,16 +13,24 @@ constexpr int64_t MaxStepBack = 5 * VideoClockRate;
 } // namespace
 
 bool FrameBuffer::isNewStream(const VideoPacket& packet) const {
-    return packet.ssrc >> rtp::StreamBits != _sender ||
-           _timestamps.peek(packet.timestamp) < *_timestamps.newest() - MaxStepBack;
+    if (packet.ssrc >> rtp::StreamBits != _sender)
+        return true;
+    const int64_t step = _timestamps.peek(packet.timestamp) - *_timestamps.newest();
+    return step < -MaxStepBack || (packet.codec != _codec && step > 0);
 }
 
 void FrameBuffer::add(VideoPacket packet, int64_t nowMs) {
     if (isNewStream(packet)) {
         *this = {};
         _sender = packet.ssrc >> rtp::StreamBits;
+        _codec = packet.codec;
+        _coding = codingOf(_codec);
+        _references = _coding->makeTracker();
     }
-    const Position position{_timestamps.unwrap(packet.timestamp), packet.layer ? packet.layer->spatialLayer : 0};
+    // A packet may be repeated after its sender has changed to another codec.
+    if (packet.codec != _codec)
+        return;
+    const Position position{_timestamps.unwrap(packet.timestamp), _coding->spatialLayer(packet.payload)};
     const int64_t captureMs = position.first / (VideoClockRate / 1000);
     if (position.first < _timestamps.newest())
         _clock.addRepair(captureMs, nowMs);
@@ -32,10 +41,8 @@ void FrameBuffer::add(VideoPacket packet, int64_t nowMs) {
         return;
     ++_packetCount;
     entry.lastPacketMs = nowMs;
-    if (auto frame = entry.packets.assemble()) {
-        entry.needs = ReferenceTracker::needsOf(*frame);
+    if (auto frame = entry.packets.assemble(*_coding))
         entry.whole = {std::move(*frame), _clock.schedule(captureMs, nowMs)};
-    }
     while (_packetCount > MaxPackets)
         dropOldest();
 }
@@ -51,8 +58,9 @@ int64_t FrameBuffer::waitedMs(const Entry& entry, int64_t nowMs) const {
 }
 
 FrameBuffer::Entries::const_iterator FrameBuffer::firstDecodable() const {
-    return std::ranges::find_if(
-        _entries, [&](const auto& held) { return held.second.whole && _references.canDecode(held.second.needs); });
+    return std::ranges::find_if(_entries, [&](const auto& held) {
+        return held.second.whole && _references->canDecode(held.second.whole->frame);
+    });
 }
 
 FrameBuffer::Entries::const_iterator FrameBuffer::nextToDecode(int64_t nowMs) const {
@@ -61,7 +69,7 @@ FrameBuffer::Entries::const_iterator FrameBuffer::nextToDecode(int64_t nowMs) co
         return next;
     for (auto later = std::next(next); later != _entries.end(); ++later) {
         const Entry& entry = later->second;
-        if (entry.whole && dueMs(entry) <= nowMs && _references.canSkipTo(entry.needs))
+        if (entry.whole && dueMs(entry) <= nowMs && _references->canSkipTo(entry.whole->frame))
             next = later;
     }
     return next;
@@ -86,17 +94,23 @@ std::optional<FrameBuffer::DueFrame> FrameBuffer::take(int64_t nowMs) {
         dropOldest();
     auto& [position, entry] = *_entries.begin();
     DueFrame due = std::move(*entry.whole);
-    _references.onDecoded(due.frame, entry.needs);
+    _references->onDecoded(due.frame);
     _lastTaken = position;
     dropOldest();
     return due;
+}
+
+void FrameBuffer::onDecodeError() {
+    if (_references)
+        _references->breakChain();
 }
 
 bool FrameBuffer::needsKeyFrame(int patienceMs, int64_t nowMs) const {
     if (const auto next = nextToDecode(nowMs); next != _entries.end())
         return waitedMs(next->second, nowMs) > KeyFrameAfterMs;
     return std::ranges::any_of(_entries, [&](const auto& held) {
-        return nowMs - held.second.lastPacketMs >= patienceMs && !_references.canDoWithout(held.second.packets.layer());
+        return nowMs - held.second.lastPacketMs >= patienceMs &&
+               !_references->canDoWithout(held.second.packets.somePayload());
     });
 }
 

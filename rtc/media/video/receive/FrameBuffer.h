@@ -1,7 +1,7 @@
 #pragma once
 
+#include "rtc/media/video/receive/PartialFrame.h"
 #include "rtc/media/video/receive/PlayoutClock.h"
-#include "rtc/media/video/receive/ReferenceTracker.h"
 #include "rtc/src/toolbox/Sequence.h"
 
 namespace qivmme {
@@ -34,7 +34,7 @@ public:
 
     /// For waiting for the sound.
     void setExtraDelay(int ms) { _extraDelayMs = ms; }
-    void onDecodeError() { _references.breakChain(); }
+    void onDecodeError();
     /// Whether the stream has been stuck for so long that no repair is to be expected, or the decoder is far behind.
     bool needsKeyFrame(int patienceMs, int64_t nowMs) const;
     size_t packetCount() const { return _packetCount; }
@@ -47,7 +47,6 @@ private:
         PartialFrame packets;
         int64_t lastPacketMs = 0;
         std::optional<DueFrame> whole;
-        ReferenceTracker::Needs needs;
     };
     using Entries = std::map<Position, Entry>;
 
@@ -62,9 +61,12 @@ private:
     Entries _entries;
     size_t _packetCount = 0;
     std::optional<uint32_t> _sender;
+    VideoCodecType _codec = VideoCodecType::None;
+    const Coding* _coding = nullptr;
     rtc::Unwrapper<uint32_t> _timestamps;
     std::optional<Position> _lastTaken;
-    ReferenceTracker _references;
+    /// None before the first packet.
+    std::unique_ptr<ReferenceTracker> _references;
     PlayoutClock _clock;
     int _extraDelayMs = 0;
 };

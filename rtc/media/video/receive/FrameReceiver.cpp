@@ -1,6 +1,7 @@
 #include "rtc/media/video/receive/FrameReceiver.h"
 
 #include "rtc/media/rtp/Red.h"
+#include "rtc/media/video/codecs/Codecs.h"
 
 namespace qivmme {
 namespace {
@@ -39,18 +40,21 @@ void FrameReceiver::addRedBlock(const rtp::RtpPacket& packet, const rtp::Extensi
 
 void FrameReceiver::addMedia(const rtp::RtpPacket& packet, const rtp::ExtensionValues& extensions, int64_t nowMs) {
     const VideoCodecType codec = codecOf(packet.payloadType());
-    if (codec != VideoCodecType::H264 && codec != VideoCodecType::H264Svc)
+    const Coding* const coding = codingOf(codec);
+    if (!coding)
         return;
-    VideoPacket video{packet.ssrc(),   packet.sequence(),    packet.timestamp(),
-                      packet.marker(), packet.payloadType(), extensions.orientation};
-    _receiver.setPauseLength(codec == VideoCodecType::H264Svc ? std::optional(LayerPauseMs) : std::nullopt);
-    rtc::ByteReader in(packet.payload());
-    if (codec == VideoCodecType::H264Svc)
-        video.layer = h264::LayerHeader::read(in);
-    const rtc::ByteSpan payload = in.rest();
-    video.payload.assign(payload.begin(), payload.end());
+    _receiver.setPauseLength(coding->isLayered() ? std::optional(LayerPauseMs) : std::nullopt);
+    const rtc::ByteSpan payload = packet.payload();
     if (!payload.empty())
-        _frames.add(std::move(video), nowMs);
+        _frames.add({packet.ssrc(),
+                     packet.sequence(),
+                     packet.timestamp(),
+                     packet.marker(),
+                     packet.payloadType(),
+                     codec,
+                     extensions.orientation,
+                     {payload.begin(), payload.end()}},
+                    nowMs);
 }
 
 } // namespace qivmme

@@ -1,6 +1,5 @@
 #include "rtc/media/video/receive/PartialFrame.h"
 
-#include "rtc/media/video/h264/Packetisation.h"
 #include "rtc/src/toolbox/Sequence.h"
 
 namespace qivmme {
@@ -12,17 +11,25 @@ bool PartialFrame::add(VideoPacket packet) {
     return _packets.try_emplace(position, std::move(packet)).second;
 }
 
-std::optional<ReceivedFrame> PartialFrame::assemble() const {
+std::optional<ReceivedFrame> PartialFrame::assemble(const Coding& coding) const {
+    constexpr size_t HeadLength = 16;
     const auto& [firstPosition, first] = *_packets.begin();
     const auto& [lastPosition, last] = *_packets.rbegin();
-    const bool hasStart = first.layer ? first.layer->startsFrame : h264::mayStartFrame(first.payload);
-    if (!hasStart || !last.marker || lastPosition - firstPosition + 1 != static_cast<int>(_packets.size()))
+    if (!last.marker || lastPosition - firstPosition + 1 != static_cast<int>(_packets.size()) ||
+        !coding.mayStartFrame(first.payload))
         return {};
 
-    ReceivedFrame frame{{},          last.timestamp, last.payloadType, last.orientation,
-                        first.layer, first.sequence, last.sequence};
+    const rtc::ByteSpan head = rtc::ByteSpan(first.payload).first(std::min(first.payload.size(), HeadLength));
+    ReceivedFrame frame{{},
+                        last.codec,
+                        last.timestamp,
+                        last.payloadType,
+                        last.orientation,
+                        first.sequence,
+                        last.sequence,
+                        {head.begin(), head.end()}};
     for (const auto& [position, packet] : _packets)
-        if (!h264::depacketise(packet.payload, frame.data))
+        if (!coding.depacketise(packet.payload, frame.data))
             return {};
     return frame;
 }

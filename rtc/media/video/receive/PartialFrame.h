@@ -1,7 +1,6 @@
 #pragma once
 
-#include "rtc/media/rtp/extension/ExtensionValues.h"
-#include "rtc/media/video/h264/LayerHeader.h"
+#include "rtc/media/video/codecs/Coding.h"
 
 #include <map>
 
@@ -14,22 +13,9 @@ struct VideoPacket {
     uint32_t timestamp = 0;
     bool marker = false;
     uint8_t payloadType = 0;
+    VideoCodecType codec = VideoCodecType::None;
     std::optional<rtp::Orientation> orientation{};
-    /// None in plain H.264.
-    std::optional<h264::LayerHeader> layer{};
     rtc::Bytes payload{};
-};
-
-/// A frame with all its packets.
-struct ReceivedFrame {
-    /// NAL units with start codes.
-    rtc::Bytes data;
-    uint32_t timestamp = 0;
-    uint8_t payloadType = 0;
-    std::optional<rtp::Orientation> orientation{};
-    std::optional<h264::LayerHeader> layer{};
-    uint16_t firstSequence = 0;
-    uint16_t lastSequence = 0;
 };
 
 /// The packets of one frame, in whatever order they come.
@@ -38,10 +24,10 @@ public:
     /// False for a packet that it has already.
     bool add(VideoPacket packet);
     size_t packetCount() const { return _packets.size(); }
-    /// As any of its packets has it.
-    const std::optional<h264::LayerHeader>& layer() const { return _packets.begin()->second.layer; }
+    /// Of any of its packets.
+    rtc::ByteSpan somePayload() const { return _packets.begin()->second.payload; }
     /// None while packets are missing, and when one is malformed.
-    std::optional<ReceivedFrame> assemble() const;
+    std::optional<ReceivedFrame> assemble(const Coding& coding) const;
 
 private:
     /// By their distance from the one that came first.

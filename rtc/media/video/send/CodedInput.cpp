@@ -1,6 +1,6 @@
 #include "rtc/media/video/send/CodedInput.h"
 
-#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/codecs/h264/NalUnit.h"
 
 namespace qivmme {
 namespace {

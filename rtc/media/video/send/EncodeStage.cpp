@@ -1,6 +1,7 @@
 #include "rtc/media/video/send/EncodeStage.h"
 
 #include "rtc/media/api/Trace.h"
+#include "rtc/media/video/codecs/Codecs.h"
 
 namespace qivmme {
 namespace {
@@ -60,12 +61,13 @@ std::optional<EncodeStage::Job> EncodeStage::plan(const Picture& picture, bool h
     _rate.optimizer().OnIncomingFrame();
     if (!_keyFrameWanted && _rate.optimizer().ShouldDropFrame())
         return {};
-    const bool layered = _codec->type == VideoCodecType::H264Svc;
+    const Coding* const coding = codingOf(_codec->type);
     job.keyFrame = takeKeyFrameRequest();
     job.encoding = {
+        .coding = coding,
         .layers = adaptedTo(_layers, *_codec, _rate.target()),
-        .temporalLayers = layered ? std::max(_codec->svc.temporalLayers, 1) : 1,
-        .maxUnitLength = !layered && _codec->h264.singleNalUnits ? _link.rtp()->sender.maxPayload() : 0,
+        .temporalLayers = coding->isLayered() ? std::max(_codec->svc.temporalLayers, 1) : 1,
+        .maxUnitLength = coding->maxUnitLength(*_codec, _link.rtp()->sender.maxPayload()),
         .levels = _levels,
     };
     return job;

@@ -1,7 +1,7 @@
 #include "rtc/media/video/send/FrameSender.h"
 
 #include "rtc/media/rtp/Ulpfec.h"
-#include "rtc/media/video/h264/Packetisation.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/send/SendLevels.h"
 
 namespace qivmme {
@@ -16,27 +16,25 @@ uint8_t distance(uint16_t number, uint16_t earlier) {
 } // namespace
 
 void FrameSender::setCodec(const VideoCodec& codec) {
-    _payloadType = static_cast<uint8_t>(codec.payloadType);
-    _layered = codec.type == VideoCodecType::H264Svc;
-    _aggregate = _layered || !codec.h264.singleNalUnits;
+    _codec = codec;
+    _coding = codingOf(codec.type);
 }
 
 size_t FrameSender::maxPayload() const {
-    size_t overhead = _sender.maxOverhead() + _trailerLength + (_layered ? h264::LayerHeader::Length : 0);
+    size_t overhead = _sender.maxOverhead() + _trailerLength;
     // A FEC packet holds a media packet's header extension beside its own.
     if (_fecTypes)
         overhead += RedHeaderLength + rtp::MaxUlpfecHeaderLength + _sender.maxOverhead() - rtp::FixedHeaderLength;
     return _mtu - overhead;
 }
 
-h264::LayerHeader FrameSender::number(const LayerInfo& layer) {
+FramePlace FrameSender::number(const LayerInfo& layer) {
     Numbering& numbering = _numbering[static_cast<size_t>(layer.spatialLayer)];
     const auto level = static_cast<uint8_t>(layer.temporalLevel);
     const uint16_t number = numbering.next++;
     const uint16_t reference = layer.switchingPoint ? number : numbering.lastUpTo[std::max(level - 1, BaseLevel)];
     std::fill(numbering.lastUpTo.begin() + level, numbering.lastUpTo.end(), number);
     return {
-        .startsFrame = true,
         .keyFrame = layer.switchingPoint,
         .spatialLayer = static_cast<uint8_t>(layer.spatialLayer),
         .temporalLevel = level,
@@ -47,31 +45,26 @@ h264::LayerHeader FrameSender::number(const LayerInfo& layer) {
 }
 
 std::vector<rtp::OutgoingPacket> FrameSender::packetise(const EncodedFrame& frame, int64_t nowMs) {
-    h264::LayerHeader header = number(frame.layer);
+    const FramePlace place = number(frame.layer);
+    const auto payloadType = static_cast<uint8_t>(_codec.payloadType);
     rtp::Payload payload{
         .data = {},
-        .type = _fecTypes ? _fecTypes->red : _payloadType,
+        .type = _fecTypes ? _fecTypes->red : payloadType,
         .timestamp = frame.timestamp(),
         .captureMs = frame.captureMs,
-        .stream = static_cast<uint8_t>(_layered ? header.spatialLayer << 4 | header.temporalLevel : 0),
+        .stream = static_cast<uint8_t>(_coding->isLayered() ? place.spatialLayer << 4 | place.temporalLevel : 0),
         .info = frame.layer.word(),
-        .elements = {.forceOrientation = frame.isKeyFrame(), .sendNowPermitted = true, .pictureId = header.number},
+        .elements = {.forceOrientation = frame.isKeyFrame(), .sendNowPermitted = true, .pictureId = place.number},
     };
 
     std::vector<rtp::OutgoingPacket> packets;
-    const std::vector<rtc::Bytes> pieces = h264::packetise(frame.units, maxPayload(), _aggregate);
-    rtc::Bytes data;
-    for (const rtc::Bytes& piece : pieces) {
-        data.clear();
-        rtc::ByteWriter out(data);
+    std::vector<rtc::Bytes> pieces = _coding->packetise(frame.units, place, _codec, maxPayload());
+    for (rtc::Bytes& piece : pieces) {
         if (_fecTypes)
-            out.u8(_payloadType);
-        if (_layered)
-            header.write(out);
-        payload.data = out.bytes(piece).written();
+            piece.insert(piece.begin(), payloadType);
+        payload.data = piece;
         payload.marker = &piece == &pieces.back();
         packets.push_back(_sender.send(payload, nowMs));
-        header.startsFrame = false;
     }
 
     const uint8_t factor = _fixedFactor.value_or(frame.isKeyFrame() ? _protection.keyFactor : _protection.deltaFactor);
@@ -84,8 +77,8 @@ void FrameSender::protect(std::vector<rtp::OutgoingPacket>& packets, rtp::Payloa
                           int64_t nowMs) {
     std::vector<rtp::RtpPacket> unwrapped;
     for (const rtp::OutgoingPacket& outgoing : packets)
-        unwrapped.push_back(
-            outgoing.packet.withPayload(_payloadType, outgoing.packet.payload().subspan(RedHeaderLength)));
+        unwrapped.push_back(outgoing.packet.withPayload(static_cast<uint8_t>(_codec.payloadType),
+                                                        outgoing.packet.payload().subspan(RedHeaderLength)));
     payload.marker = false;
     payload.elements = {};
     for (rtc::Bytes& data : rtp::makeUlpfec(unwrapped, factor)) {

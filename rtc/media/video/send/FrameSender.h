@@ -2,7 +2,7 @@
 
 #include "rtc/media/rate/LossProtection.h"
 #include "rtc/media/rtp/Sender.h"
-#include "rtc/media/video/h264/LayerHeader.h"
+#include "rtc/media/video/codecs/Coding.h"
 #include "rtc/media/video/send/EncodedFrame.h"
 
 namespace qivmme {
@@ -30,7 +30,7 @@ public:
     /// Takes the place of the protection's factors.
     void setFixedFactor(std::optional<uint8_t> factor) { _fixedFactor = factor; }
 
-    /// The most H.264 that one packet holds.
+    /// The longest payload that a packet holds.
     size_t maxPayload() const;
     std::vector<rtp::OutgoingPacket> packetise(const EncodedFrame& frame, int64_t nowMs);
 
@@ -43,13 +43,12 @@ private:
         std::array<uint16_t, 16> lastUpTo{};
     };
 
-    h264::LayerHeader number(const LayerInfo& layer);
+    FramePlace number(const LayerInfo& layer);
     void protect(std::vector<rtp::OutgoingPacket>& packets, rtp::Payload payload, uint8_t factor, int64_t nowMs);
 
     rtp::Sender& _sender;
-    uint8_t _payloadType = 0;
-    bool _layered = false;
-    bool _aggregate = true;
+    VideoCodec _codec;
+    const Coding* _coding = nullptr;
     size_t _mtu = 1400;
     size_t _trailerLength = 0;
     std::optional<FecTypes> _fecTypes;

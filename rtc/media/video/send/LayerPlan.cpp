@@ -1,6 +1,7 @@
 #include "rtc/media/video/send/LayerPlan.h"
 
 #include "rtc/media/rtp/RtpPacket.h"
+#include "rtc/media/video/codecs/Codecs.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,7 +18,7 @@ constexpr uint32_t MaxKbps = 100'000;
 constexpr uint32_t MinLayerBps = 5000;
 
 bool hasLayerList(const VideoCodec& codec) {
-    return codec.type == VideoCodecType::H264Svc && codec.svc.spatialLayers >= 2;
+    return codingOf(codec.type)->isLayered() && codec.svc.spatialLayers >= 2;
 }
 
 int roundedTo8(double side) {
@@ -45,11 +46,12 @@ void resize(LayerPlan& layers, int width, int height) {
 } // namespace
 
 bool isValidSendCodec(const VideoCodec& codec) {
-    const bool layered = codec.type == VideoCodecType::H264Svc;
-    if ((!layered && codec.type != VideoCodecType::H264) || !rtp::isPayloadType(codec.payloadType) ||
-        codec.maxFrameRate < 1 || codec.startBitrate == 0 || codec.startBitrate > MaxKbps)
+    const Coding* const coding = codingOf(codec.type);
+    if (!coding || !rtp::isPayloadType(codec.payloadType) || codec.maxFrameRate < 1 || codec.startBitrate == 0 ||
+        codec.startBitrate > MaxKbps)
         return false;
-    if (layered && (codec.svc.spatialLayers > int{MaxSpatialLayers} || codec.svc.temporalLayers > MaxTemporalLayers))
+    if (coding->isLayered() &&
+        (codec.svc.spatialLayers > int{MaxSpatialLayers} || codec.svc.temporalLayers > MaxTemporalLayers))
         return false;
     const auto isSize = [](const auto& of) {
         return std::min(of.width, of.height) >= MinSide && std::max(of.width, of.height) <= MaxSide;

@@ -24,6 +24,8 @@ bool LayeredEncoder::Layer::isDue(int64_t captureMs, float frameRate, bool keyFr
 }
 
 LayeredEncoder::Result LayeredEncoder::encode(const I420Frame& picture, const Settings& settings, bool keyFrame) {
+    if (std::exchange(_coding, settings.coding) != settings.coding)
+        _layers = {};
     const SendLevels levels(settings.levels, static_cast<int>(settings.layers.size()));
     const int highest = levels.highestLayer();
     // Whoever was given the highest layer now gets this one, and needs a key frame to begin it with.
@@ -37,15 +39,15 @@ LayeredEncoder::Result LayeredEncoder::encode(const I420Frame& picture, const Se
             continue;
         }
         const SpatialLayer& plan = settings.layers[static_cast<size_t>(index)];
-        const h264::Encoder::Format format{plan.width, plan.height, settings.temporalLayers, settings.maxUnitLength};
-        const h264::Encoder::Rates rates{plan.bitrateBps, plan.frameRate};
+        const VideoEncoder::Format format{plan.width, plan.height, settings.temporalLayers, settings.maxUnitLength};
+        const VideoEncoder::Rates rates{plan.bitrateBps, plan.frameRate};
         const bool starts = !layer.encoder || layer.encoder->format() != format;
         const bool key = keyFrame || starts || (steppedDown && index == highest);
         if (!layer.isDue(picture.captureTimeMs, plan.frameRate, key))
             continue;
 
         if (starts)
-            layer.encoder = h264::Encoder::create(format, rates);
+            layer.encoder = settings.coding->makeEncoder(format, rates);
         else
             layer.encoder->setRates(rates);
         auto frame = layer.encoder ? layer.encoder->encode(picture.filling(plan.width, plan.height), key && !starts)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/media/video/h264/Encoder.h"
+#include "rtc/media/video/codecs/Coding.h"
 #include "rtc/media/video/send/EncodedFrame.h"
 #include "rtc/media/video/send/LayerPlan.h"
 #include "rtc/media/video/send/SendLevels.h"
@@ -12,6 +12,7 @@ namespace qivmme {
 class LayeredEncoder {
 public:
     struct Settings {
+        const Coding* coding = nullptr;
         LayerPlan layers;
         int temporalLayers = 1;
         size_t maxUnitLength = 0;
@@ -34,7 +35,7 @@ public:
 
 private:
     struct Layer {
-        std::unique_ptr<h264::Encoder> encoder;
+        std::unique_ptr<VideoEncoder> encoder;
         LevelGate gate;
         /// The frames that its rate allows by now.
         double framesDue = 0;
@@ -43,6 +44,7 @@ private:
         bool isDue(int64_t captureMs, float frameRate, bool keyFrame);
     };
 
+    const Coding* _coding = nullptr;
     std::array<Layer, MaxSpatialLayers> _layers;
     int _highestLayer = -1;
 };

@@ -1,5 +1,5 @@
 #include "rtc/media/devices/video/FrameStamp.h"
-#include "rtc/media/video/h264/Decoder.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "tests/rtc/media/video/support/VideoSamples.h"
 #include "tests/support/Program.h"
 #include "tests/support/TempDir.h"
@@ -35,13 +35,18 @@ std::vector<std::string> encodedByFfmpeg(const std::string& options) {
 }
 
 TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
-    for (const char* const profile : {"baseline", "main", "high"}) {
-        SCOPED_TRACE(profile);
-        h264::Decoder decoder;
+    struct Case {
+        VideoCodecType codec;
+        const char* ffmpegOptions;
+    };
+    for (const auto& [codec, options] : {Case{VideoCodecType::H264, "libx264 -tune zerolatency -profile:v baseline"},
+                                         {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v main"},
+                                         {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v high"}}) {
+        SCOPED_TRACE(options);
+        const auto decoder = codingOf(codec)->makeDecoder();
         uint32_t number = 0;
-        for (const std::string& frame :
-             encodedByFfmpeg("libx264 -tune zerolatency -profile:v " + std::string(profile))) {
-            const auto picture = decoder.decode(rtc::asBytes(frame));
+        for (const std::string& frame : encodedByFfmpeg(options)) {
+            const auto picture = decoder->decode(rtc::asBytes(frame));
             ASSERT_TRUE(picture && *picture) << number;
             EXPECT_EQ(FrameStamp::findAll(*picture), std::vector{FrameStamp{.timeMs = number++}});
         }

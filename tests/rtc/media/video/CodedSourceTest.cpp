@@ -1,5 +1,6 @@
 // A source whose video is coded already, such as a ".svc" file. No viewer here can ask for a key frame.
 #include "rtc/media/devices/video/VideoSources.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/send/LayeredEncoder.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/video/OnEngine.h"
@@ -45,7 +46,9 @@ protected:
         I420Frame picture = next(_bob);
         picture.captureTimeMs = rtc::monotonicMs();
         const bool keyFrame = std::exchange(_description.flags, 0) & Description::KeyFrameWanted;
-        const auto frames = _encoder.encode(picture, {configuredLayers(roomCodec(2)), 4}, keyFrame).frames;
+        const auto frames =
+            _encoder.encode(picture, {codingOf(VideoCodecType::H264Svc), configuredLayers(roomCodec(2)), 4}, keyFrame)
+                .frames;
         for (const EncodedFrame& frame : frames) {
             for (const rtc::Bytes& unit : frame.units) {
                 const bool endsLayer = &unit == &frame.units.back();

@@ -1,5 +1,5 @@
 #include "rtc/media/devices/video/portrait/Portrait.h"
-#include "rtc/media/video/h264/Encoder.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/picture/Compositor.h"
 #include "rtc/media/video/picture/Enhancement.h"
 #include "rtc/media/video/picture/PictureFile.h"
@@ -106,7 +106,7 @@ TEST(LayerPlan, TheAdaptiveAspectNeverEnlargesTheSource) {
 }
 
 TEST(Encoder, ItsQuantiserRisesAsItsRateFalls) {
-    const auto encoder = h264::Encoder::create({320, 180, 4}, {1'000'000, 30});
+    const auto encoder = codingOf(VideoCodecType::H264)->makeEncoder({320, 180, 4}, {1'000'000, 30});
     const Portrait portrait("Ann", 320, 180);
     std::vector<int> qps;
     for (int i = 0; i < 96; ++i) {

@@ -1,7 +1,6 @@
 #include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/media/video/VideoLink.h"
-#include "rtc/media/video/h264/Decoder.h"
-#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/send/LayeredEncoder.h"
 #include "tests/rtc/media/video/support/VideoSamples.h"
 
@@ -20,9 +19,11 @@ constexpr int FrameMs = 33;
 /// bit for bit what a decoder makes of the same layer with nothing lost.
 class Stream {
 public:
-    explicit Stream(const VideoCodec& codec) : _portrait("Ann", codec.width, codec.height) {
-        const bool layered = codec.type == VideoCodecType::H264Svc;
-        settings = {configuredLayers(codec), layered ? codec.svc.temporalLayers : 1};
+    explicit Stream(const VideoCodec& codec)
+        : settings{codingOf(codec.type), configuredLayers(codec), codec.svc.temporalLayers},
+          _portrait("Ann", codec.width, codec.height) {
+        for (auto& decoder : _truthDecoders)
+            decoder = _coding.makeDecoder();
         near.sender.setCodec(codec);
         near.sender.setMtu(Mtu);
         far.receiver.setPayloadType(static_cast<uint8_t>(codec.payloadType), codec.type);
@@ -59,10 +60,8 @@ public:
 
 private:
     void send(const EncodedFrame& frame) {
-        rtc::Bytes data;
-        for (const rtc::Bytes& unit : frame.units)
-            h264::appendWithStartCode(data, unit);
-        const I420Frame truth = _truthDecoders[size_t(frame.layer.spatialLayer)].decode(data).value();
+        const auto& decoder = _truthDecoders[size_t(frame.layer.spatialLayer)];
+        const I420Frame truth = decoder->decode(_coding.join(frame.units)).value();
         _truth[{frame.timestamp(), truth.width()}] = truth;
         sent.push_back(frame);
         transmit(near.sender.packetise(frame, _nowMs));
@@ -88,7 +87,7 @@ private:
         while (const auto due = _nowMs >= _busyUntilMs ? far.receiver.frames().take(_nowMs) : std::nullopt) {
             _busyUntilMs = _nowMs + decodingMs;
             oldestMs = std::max(oldestMs, int((uint32_t(_nowMs * 90) - due->frame.timestamp) / 90));
-            shown = _decoder.decode(due->frame.data).value_or(I420Frame());
+            shown = _decoder->decode(due->frame.data).value_or(I420Frame());
             ASSERT_TRUE(shown) << "the decoder refuses the frame at " << _nowMs;
             ASSERT_TRUE(std::ranges::equal(shown.bytes(), _truth[{due->frame.timestamp, shown.width()}].bytes()))
                 << "the picture at " << _nowMs << " is damaged";
@@ -96,13 +95,14 @@ private:
         }
     }
 
+    const Coding& _coding = *settings.coding;
     Portrait _portrait;
     /// Shortly before the time stamps wrap around.
     int64_t _nowMs = UINT32_MAX / 90 - 1000;
     int64_t _busyUntilMs = 0;
     LayeredEncoder _encoder;
-    h264::Decoder _decoder;
-    std::array<h264::Decoder, MaxSpatialLayers> _truthDecoders;
+    const std::unique_ptr<VideoDecoder> _decoder = _coding.makeDecoder();
+    std::array<std::unique_ptr<VideoDecoder>, MaxSpatialLayers> _truthDecoders;
     std::map<std::pair<uint32_t, int>, I420Frame> _truth;
     int _shownCount = 0;
 };
@@ -286,7 +286,8 @@ TEST(Stream, SingleUnitPacketisationNeverFragments) {
 TEST(FrameBuffer, WhatNeverMakesAFrameIsBoundedAndForgotten) {
     FrameBuffer buffer;
     for (uint16_t i = 0; i < 10'000; ++i)
-        buffer.add({.sequence = i, .timestamp = i / 3u * 90, .payload = {0x7C, 0x01, 0xFF}}, 0);
+        buffer.add(
+            {.sequence = i, .timestamp = i / 3u * 90, .codec = VideoCodecType::H264, .payload = {0x7C, 0x01, 0xFF}}, 0);
     EXPECT_LE(buffer.packetCount(), FrameBuffer::MaxPackets);
     EXPECT_FALSE(buffer.take(FrameBuffer::MaxAgeMs + 1));
     EXPECT_EQ(buffer.packetCount(), 0u);

@@ -27,6 +27,17 @@ constexpr bool isSlice(NalType type) {
 std::vector<rtc::ByteSpan> splitUnits(rtc::ByteSpan stream);
 void appendWithStartCode(rtc::Bytes& stream, rtc::ByteSpan unit);
 
+/// How a frame begins, found without reading it to its end.
+struct FrameHead {
+    bool hasParameterSet = false;
+    /// The first slice and what follows it; empty in a frame without one.
+    rtc::ByteSpan slice{};
+
+    bool isKeyFrame() const { return !slice.empty() && nalType(slice[0]) == NalType::Idr; }
+};
+
+FrameHead headOf(rtc::ByteSpan frame);
+
 /// What a sequence parameter set says about the headers of its slices.
 struct SliceLayout {
     unsigned frameNumBits = 0;

@@ -1,4 +1,4 @@
-#include "rtc/media/video/h264/Packetisation.h"
+#include "rtc/media/video/codecs/h264/Packetisation.h"
 
 #include "rtc/src/toolbox/ByteReader.h"
 #include "rtc/src/toolbox/ByteWriter.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/codecs/h264/NalUnit.h"
 
 // H.264 in RTP payloads (RFC 6184), in the single-unit and the non-interleaved mode.
 namespace qivmme::h264 {

@@ -1,4 +1,4 @@
-#include "rtc/media/video/h264/Decoder.h"
+#include "rtc/media/video/codecs/h264/Decoder.h"
 
 #include <array>
 #include <libyuv/planar_functions.h>

@@ -1,4 +1,4 @@
-#include "rtc/media/video/h264/NalUnit.h"
+#include "rtc/media/video/codecs/h264/NalUnit.h"
 
 #include "rtc/src/toolbox/Bits.h"
 #include "rtc/src/toolbox/ByteWriter.h"
@@ -51,6 +51,20 @@ std::vector<rtc::ByteSpan> splitUnits(rtc::ByteSpan stream) {
         rest.remove_prefix(std::min(end + StartCode.size(), rest.size()));
     }
     return units;
+}
+
+FrameHead headOf(rtc::ByteSpan frame) {
+    FrameHead head;
+    std::string_view rest = rtc::asText(frame);
+    while (head.slice.empty() && rest.find(StartCode) != rest.npos) {
+        rest.remove_prefix(rest.find(StartCode) + StartCode.size());
+        const rtc::ByteSpan unit = rtc::asBytes(rest);
+        const NalType type = unit.empty() ? NalType::Delimiter : nalType(unit[0]);
+        head.hasParameterSet |= type == NalType::Sps;
+        if (isSlice(type))
+            head.slice = unit;
+    }
+    return head;
 }
 
 void appendWithStartCode(rtc::Bytes& stream, rtc::ByteSpan unit) {

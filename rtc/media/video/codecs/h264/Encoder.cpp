@@ -1,4 +1,4 @@
-#include "rtc/media/video/h264/Encoder.h"
+#include "rtc/media/video/codecs/h264/Encoder.h"
 
 #include <numeric>
 #include <wels/codec_api.h>
