@@ -1,8 +1,8 @@
-// The voice engine: its delay and processor time in real time, and its jitter buffer and echo canceller in simulation.
+// The voice engine: its delay and processor time in real time, and its jitter buffer in simulation.
 #include "benchmarks/media/Measures.h"
 #include "benchmarks/support/Report.h"
 #include "rtc/media/devices/audio/MdlAudio.h"
-#include "tests/rtc/media/audio/rig/EchoScene.h"
+#include "tests/rtc/media/audio/rig/EchoRoom.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
 #include "tests/support/Program.h"
 
@@ -27,6 +27,8 @@ std::vector<double> delaysMs(SoundSpan spoken, SoundSpan played) {
             delays.push_back(double(lagOf(played.subspan(at, Second), piece)) / audio::SamplesPerMs + audio::FrameMs);
     return delays;
 }
+
+} // namespace
 
 /// Opus in packets of 20 ms, from one channel's socket to another's.
 void measureCall() {
@@ -94,83 +96,4 @@ void measureJitter() {
     for (; bufferDelayMs() > 15 && seconds < 60; seconds += 0.1)
         rig.speak(between(spoken, seconds, seconds + 0.1));
     bench::report("media.jitter.shrink", seconds, "s");
-}
-
-struct EchoResult {
-    double after5sDb = 1000;
-    double settledDb = 1000;
-    double nearChangeDb = 0;
-};
-
-/// The worst of each over several delays. From the 30th second on the near end speaks too.
-EchoResult cancelInRooms(double driftPpm) {
-    const Sound played = speech(40);
-    Sound near(30 * Second);
-    audio::append(near, speech(10, 1));
-    EchoResult worst;
-    for (const int delayMs : {40, 100, 250, 500}) {
-        Sound heard = EchoRoom{delayMs, driftPpm}.echoOf(played);
-        audio::mixInto(heard, near);
-        audio::MicrophoneProcessor processor;
-        const Sound left = cancelEcho(processor, played, heard);
-        const auto below = [&](SoundSpan original, double from, double to) {
-            return levelDb(between(original, from, to)) - levelDb(between(left, from, to));
-        };
-        worst.after5sDb = std::min(worst.after5sDb, below(heard, 5, 10));
-        worst.settledDb = std::min(worst.settledDb, below(heard, 20, 30));
-        worst.nearChangeDb = std::max(worst.nearChangeDb, std::abs(below(near, 30, 40)));
-    }
-    return worst;
-}
-
-void measureEcho() {
-    const EchoResult still = cancelInRooms(0);
-    const EchoResult drifting = cancelInRooms(100);
-    bench::report("media.echo.after_5s", still.after5sDb, "dB");
-    bench::report("media.echo.settled", still.settledDb, "dB");
-    bench::report("media.echo.with_drift", drifting.settledDb, "dB");
-    bench::report("media.echo.near_change", std::max(still.nearChangeDb, drifting.nearChangeDb), "dB");
-}
-
-/// The microphone as a meeting has it, with noise reduction and gain control.
-audio::MicrophoneProcessor meetingProcessor() {
-    audio::MicrophoneProcessor processor;
-    processor.settings().initialSuppression = 2;
-    processor.settings().enhancer.setNoiseReduction(true, NsLevel::High);
-    processor.settings().enhancer.setGainControl(true, AgcMode::Fixed);
-    return processor;
-}
-
-/// The worst over several talkers and rooms.
-void measureTalk() {
-    constexpr double EchoDb = -12;
-    const EchoRoom rooms[] = {
-        {60, 0, EchoDb, 0}, {100, 0, EchoDb, 150}, {250, 40, EchoDb, 60}, {30, -60, EchoDb, 200}, {400, 0, EchoDb, 100},
-    };
-    EchoScene::Figures worst;
-    int talker = 0;
-    for (const EchoRoom& room : rooms) {
-        const EchoScene scene(speech(65, talker), speech(33, talker + 1), room);
-        ++talker;
-        audio::MicrophoneProcessor processor = meetingProcessor();
-        audio::MicrophoneProcessor processorWithoutEcho = meetingProcessor();
-        worst.include(EchoScene::judge(scene.sentThrough(processor),
-                                       cancelEcho(processorWithoutEcho, Sound(scene.near().size()), scene.near())));
-    }
-    bench::report("media.talk.echo.first_words", worst.firstWordsDb, "dBFS");
-    bench::report("media.talk.echo.settled", worst.settledDb, "dBFS");
-    bench::report("media.talk.echo.after_pause", worst.afterPauseDb, "dBFS");
-    bench::report("media.talk.echo.after_jump", worst.afterJumpDb, "dBFS");
-    bench::report("media.talk.echo.after_restart", worst.afterRestartDb, "dBFS");
-    bench::report("media.talk.near_loss", worst.nearLossDb, "dB");
-    bench::report("media.talk.both_loss", worst.bothTalkLossDb, "dB");
-}
-
-} // namespace
-
-void measureAudio() {
-    measureCall();
-    measureJitter();
-    measureEcho();
-    measureTalk();
 }

@@ -1,5 +1,13 @@
 #pragma once
 
 // Each prints its own lines.
-void measureAudio();
 void measureVideo();
+void measureCall();
+void measureJitter();
+
+// An echo in simulated rooms: alone; in a talk whose delay jumps; and where the speaker isn't as it was or should be.
+void measureEcho();
+void measureTalk();
+void measureLoudness();
+void measureClipping();
+void measureHeadphones();

@@ -51,9 +51,26 @@ float sampleAt(SoundSpan sound, double position) {
     return float(value);
 }
 
+/// With as much taken off the peaks as makes this distortion.
+Sound clipped(SoundSpan sound, double distortionDb) {
+    Sound clipped(sound.begin(), sound.end());
+    Sound cutOff(sound.size());
+    for (int ceiling = peakOf(sound); ceiling > 0 && levelDb(cutOff) < levelDb(clipped) + distortionDb;
+         ceiling -= ceiling / 32 + 1)
+        for (size_t i = 0; i < sound.size(); ++i) {
+            clipped[i] = int16_t(std::clamp<int>(sound[i], -ceiling, ceiling));
+            cutOff[i] = int16_t(sound[i] - clipped[i]);
+        }
+    return clipped;
+}
+
 /// The speaker's sound, at the times of the microphone's clock.
-std::vector<float> spoken(const EchoRoom& room, SoundSpan played) {
+std::vector<float> spoken(const EchoRoom& room, SoundSpan original) {
+    const Sound played =
+        room.distortionDb ? clipped(original, *room.distortionDb) : Sound(original.begin(), original.end());
     std::vector<float> sound(played.size());
+    auto loudness = room.loudness.begin();
+    float factor = 1;
     auto jump = room.jumps.begin();
     int delayMs = room.delayMs;
     size_t silentUntil = 0;
@@ -63,8 +80,10 @@ std::vector<float> spoken(const EchoRoom& room, SoundSpan played) {
             silentUntil = i + size_t(jump->silentMs) * SamplesPerMs;
             ++jump;
         }
+        if (loudness != room.loudness.end() && double(i) >= loudness->atSeconds * SampleRate)
+            factor = factorOfDb(float((loudness++)->db));
         if (i >= silentUntil)
-            sound[i] = sampleAt(played, double(i) * (1 + room.driftPpm / 1e6) - delayMs * SamplesPerMs);
+            sound[i] = factor * sampleAt(played, double(i) * (1 + room.driftPpm / 1e6) - delayMs * SamplesPerMs);
     }
     return sound;
 }

@@ -14,6 +14,14 @@ struct EchoRoom {
         int delayMs;
     };
 
+    /// From `atSeconds` on the speaker is so much louder than at first. `Unplugged` stands for headphones.
+    struct Loudness {
+        static constexpr double Unplugged = -120;
+
+        double atSeconds;
+        double db;
+    };
+
     int delayMs = 100;
     /// How much faster the speaker's clock runs, in parts per million.
     double driftPpm = 0;
@@ -22,6 +30,9 @@ struct EchoRoom {
     /// How long the room rings; with 0 there is the direct sound only, as between a sound server's own devices.
     int ringsMs = 150;
     std::vector<Jump> jumps{};
+    std::vector<Loudness> loudness{};
+    /// The speaker cuts off its peaks, which distorts the sound: by so much power, against the sound's.
+    std::optional<double> distortionDb{};
 
     /// What the microphone hears: the echo and a faint noise.
     Sound echoOf(SoundSpan played) const;

@@ -1,0 +1,192 @@
+// The echo canceller, in simulated rooms and in simulated time.
+#include "benchmarks/media/Measures.h"
+#include "benchmarks/support/Report.h"
+#include "tests/rtc/media/audio/rig/EchoScene.h"
+#include "tests/rtc/media/audio/rig/EchoTalk.h"
+
+#include <algorithm>
+#include <functional>
+#include <future>
+#include <map>
+
+namespace {
+
+using namespace qivmme;
+using namespace support;
+
+constexpr size_t Second = audio::SampleRate;
+
+struct EchoResult {
+    double after5sDb = 1000;
+    double settledDb = 1000;
+    double nearChangeDb = 0;
+};
+
+/// The worst of each over several delays. From the 30th second on the near end speaks too.
+EchoResult cancelInRooms(double driftPpm) {
+    const Sound played = speech(40);
+    Sound near(30 * Second);
+    audio::append(near, speech(10, 1));
+    EchoResult worst;
+    for (const int delayMs : {40, 100, 250, 500}) {
+        Sound heard = EchoRoom{delayMs, driftPpm}.echoOf(played);
+        audio::mixInto(heard, near);
+        audio::MicrophoneProcessor processor;
+        const Sound left = cancelEcho(processor, played, heard);
+        const auto below = [&](SoundSpan original, double from, double to) {
+            return levelDb(between(original, from, to)) - levelDb(between(left, from, to));
+        };
+        worst.after5sDb = std::min(worst.after5sDb, below(heard, 5, 10));
+        worst.settledDb = std::min(worst.settledDb, below(heard, 20, 30));
+        worst.nearChangeDb = std::max(worst.nearChangeDb, std::abs(below(near, 30, 40)));
+    }
+    return worst;
+}
+
+constexpr double EchoDb = -12;
+
+/// The microphone as a meeting has it, with noise reduction.
+audio::MicrophoneProcessor meetingProcessor(std::optional<AgcMode> gain) {
+    audio::MicrophoneProcessor processor;
+    processor.settings().initialSuppression = 2;
+    processor.settings().enhancer.setNoiseReduction(true, NsLevel::High);
+    if (gain)
+        processor.settings().enhancer.setGainControl(true, *gain);
+    return processor;
+}
+
+/// Speech as loud as it mostly is in a meeting.
+Sound voice(double seconds, int talker) {
+    constexpr double SpeechDb = -26;
+    Sound sound = speech(seconds, talker);
+    audio::scale(sound, audio::factorOfDb(float(SpeechDb - levelDb(sound))));
+    return sound;
+}
+
+/// Figures with names, of which the worst is kept. All are worse the greater they are.
+using Figures = std::map<std::string, double>;
+
+/// Runs the same talk side by side in several rooms, with talkers of their own, and reports the worst of each figure.
+/// Names that end in "lost" are percentages.
+void reportWorst(const std::string& name, EchoRoom room, std::span<const EchoTalk::Turn> turns,
+                 std::optional<AgcMode> gain, const std::function<Figures(const EchoTalk::Sent&)>& judge) {
+    struct Place {
+        int delayMs;
+        int ringsMs;
+        double driftPpm;
+    };
+    std::vector<std::future<Figures>> rooms;
+    int talker = 0;
+    for (const Place& place : {Place{90, 200, 0}, Place{60, 400, 0}, Place{150, 700, 0}, Place{250, 300, 40}}) {
+        room.delayMs = place.delayMs;
+        room.ringsMs = place.ringsMs;
+        room.driftPpm = place.driftPpm;
+        rooms.push_back(std::async(std::launch::async, [=] {
+            const double length = turns.back().to;
+            const EchoTalk talk(voice(length, talker), voice(length, talker + 1), room, turns);
+            audio::MicrophoneProcessor processor = meetingProcessor(gain);
+            audio::MicrophoneProcessor processorWithoutEcho = meetingProcessor(gain);
+            return judge(talk.sentThrough(processor, processorWithoutEcho));
+        }));
+        ++talker;
+    }
+    Figures worst;
+    for (std::future<Figures>& figures : rooms)
+        for (const auto& [figure, value] : figures.get())
+            worst[figure] = std::max(worst.try_emplace(figure, value).first->second, value);
+    for (const auto& [figure, value] : worst)
+        bench::report(name + '.' + figure, value,
+                      figure.ends_with("lost")   ? "%"
+                      : figure.ends_with("loss") ? "dB"
+                                                 : "dBFS");
+}
+
+using enum EchoTalk::Who;
+
+/// The far end speaks, then the near end, then both, and so once more after the speaker's loudness has changed. In the
+/// last turn of both the near talker is 10 dB quieter than the echo.
+void reportTalk(const std::string& name, const EchoRoom& room, std::optional<AgcMode> gain = {}) {
+    constexpr EchoTalk::Turn Turns[] = {{1, 11, Far},   {12, 15, Near},      {16, 26, Both}, {27, 38, Far},
+                                        {39, 49, Both}, {50, 60, Both, -10}, {61, 64, Far},  {65, 68, Near}};
+    reportWorst(name, room, Turns, gain, [](const EchoTalk::Sent& sent) {
+        return Figures{
+            {"echo.first_words", sent.echoDb(1, 6)},
+            {"echo.later",
+             std::max({sent.echoDb(6, 12), sent.echoDb(27, 32), sent.echoDb(33, 39), sent.echoDb(61, 65)})},
+            {"echo.after_change", sent.echoDb(32, 33)},
+            {"echo.between_words", std::max({sent.echoDb(16, 26), sent.echoDb(39, 49), sent.echoDb(50, 60)})},
+            {"near_loss", std::max({sent.nearLossDb(12, 15), sent.nearLossDb(16, 26), sent.nearLossDb(39, 49),
+                                    sent.nearLossDb(50, 60), sent.nearLossDb(65, 68)})},
+            {"near_lost", std::max({sent.nearLostPercent(12, 15), sent.nearLostPercent(16, 26),
+                                    sent.nearLostPercent(39, 49), sent.nearLostPercent(65, 68)})},
+            {"quiet_near_lost", sent.nearLostPercent(50, 60)},
+        };
+    });
+}
+
+} // namespace
+
+void measureEcho() {
+    const EchoResult still = cancelInRooms(0);
+    const EchoResult drifting = cancelInRooms(100);
+    bench::report("media.echo.after_5s", still.after5sDb, "dB");
+    bench::report("media.echo.settled", still.settledDb, "dB");
+    bench::report("media.echo.with_drift", drifting.settledDb, "dB");
+    bench::report("media.echo.near_change", std::max(still.nearChangeDb, drifting.nearChangeDb), "dB");
+}
+
+/// The worst over several talkers and rooms.
+void measureTalk() {
+    const EchoRoom rooms[] = {
+        {60, 0, EchoDb, 0}, {100, 0, EchoDb, 150}, {250, 40, EchoDb, 60}, {30, -60, EchoDb, 200}, {400, 0, EchoDb, 100},
+    };
+    EchoScene::Figures worst;
+    int talker = 0;
+    for (const EchoRoom& room : rooms) {
+        const EchoScene scene(speech(65, talker), speech(33, talker + 1), room);
+        ++talker;
+        audio::MicrophoneProcessor processor = meetingProcessor(AgcMode::Fixed);
+        audio::MicrophoneProcessor processorWithoutEcho = meetingProcessor(AgcMode::Fixed);
+        worst.include(EchoScene::judge(scene.sentThrough(processor),
+                                       cancelEcho(processorWithoutEcho, Sound(scene.near().size()), scene.near())));
+    }
+    bench::report("media.talk.echo.first_words", worst.firstWordsDb, "dBFS");
+    bench::report("media.talk.echo.settled", worst.settledDb, "dBFS");
+    bench::report("media.talk.echo.after_pause", worst.afterPauseDb, "dBFS");
+    bench::report("media.talk.echo.after_jump", worst.afterJumpDb, "dBFS");
+    bench::report("media.talk.echo.after_restart", worst.afterRestartDb, "dBFS");
+    bench::report("media.talk.near_loss", worst.nearLossDb, "dB");
+    bench::report("media.talk.both_loss", worst.bothTalkLossDb, "dB");
+}
+
+void measureLoudness() {
+    constexpr double ChangedAt = 32;
+    for (const int db : {6, 9, 12}) {
+        const std::string by = std::to_string(db);
+        reportTalk("media.louder" + by, {.echoDb = EchoDb, .loudness = {{ChangedAt, double(db)}}});
+        reportTalk("media.quieter" + by, {.echoDb = EchoDb, .loudness = {{ChangedAt, double(-db)}}});
+    }
+    for (const int db : {3, 6, 9})
+        reportTalk("media.above" + std::to_string(db), {.echoDb = double(db)});
+}
+
+void measureClipping() {
+    constexpr double DistortionDb = -13;
+    reportTalk("media.clipping", {.echoDb = EchoDb, .distortionDb = DistortionDb});
+    reportTalk("media.clipping_with_gain", {.echoDb = EchoDb, .distortionDb = DistortionDb}, AgcMode::Digital);
+}
+
+/// They are plugged in while both speak, and pulled out in the middle of the far end's words.
+void measureHeadphones() {
+    constexpr EchoTalk::Turn Turns[] = {{1, 11, Far}, {12, 40, Both}, {41, 53, Far}, {54, 60, Both}, {61, 64, Far}};
+    const EchoRoom room{.echoDb = EchoDb, .loudness = {{20, EchoRoom::Loudness::Unplugged}, {45, 0}}};
+    reportWorst("media.headphones", room, Turns, {}, [](const EchoTalk::Sent& sent) {
+        return Figures{
+            {"plugged.echo", std::max(sent.echoDb(23, 40), sent.echoDb(41, 45))},
+            {"plugged.near_lost", sent.nearLostPercent(20, 25)},
+            {"plugged.near_lost_later", sent.nearLostPercent(25, 40)},
+            {"pulled.echo", std::max(sent.echoDb(46, 54), sent.echoDb(61, 65))},
+            {"pulled.near_lost", sent.nearLostPercent(54, 60)},
+        };
+    });
+}
