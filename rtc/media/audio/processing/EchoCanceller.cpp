@@ -22,12 +22,8 @@ constexpr size_t LongestDelayFrames = 64;
 constexpr float AudibleDb = 35;
 /// A room may make an echo louder at some moments than it is on the whole.
 constexpr float EchoMarginDb = 6;
-constexpr int FramesToFindEcho = 150;
-constexpr int FramesToFindEchoAgain = 250;
 
 } // namespace
-
-EchoCanceller::EchoCanceller() : _framesToSuspect(FramesToFindEcho) {}
 
 void EchoCanceller::addPlayed(const Frame& frame) {
     _speaker.add(frame);
@@ -37,48 +33,51 @@ void EchoCanceller::addPlayed(const Frame& frame) {
 }
 
 void EchoCanceller::expectMove() {
-    _framesToSuspect = std::max(_framesToSuspect, _lag ? FramesToFindEchoAgain : FramesToFindEcho);
+    _state.expectMove();
     _couplingDb = 0;
-    _agreement.restart();
+    _phases.restart();
 }
 
 void EchoCanceller::process(Frame& microphone) {
     _microphone.add(microphone);
     // One that is switched off shows nothing.
     if (!_playedDb.empty() && _playedDb.back() > AudibleDb && peakOf(microphone) > 0)
-        _framesToSuspect = std::max(_framesToSuspect - 1, 0);
+        _state.passFarSpeech();
     _gate.listen(microphone);
     lookForEcho();
-    if (!_lag && _assumedDelayMs > 0)
+    if (_state.phase() == EchoState::Sought && _assumedDelayMs > 0)
         alignTo(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
 
-    if (_lag) {
+    if (_state.isAligned()) {
         cancel(microphone);
         return;
     }
     _reference.add({});
-    if (_framesToSuspect > 0 && !isLouderThanAnyEcho(microphone))
+    if (_state.phase() == EchoState::Sought && !isLouderThanAnyEcho(microphone))
         scale(microphone, _initialGain);
 }
 
 void EchoCanceller::cancel(Frame& microphone) {
     const double drift = _driftEstimator.drift();
-    const Frame reference = _speaker.interpolate(double(_microphone.end() - FrameSamples) + *_lag, 1 + drift);
-    *_lag += drift * FrameSamples;
+    const Frame reference = _speaker.interpolate(double(_microphone.end() - FrameSamples) + _alignment.lag, 1 + drift);
+    _alignment.lag += drift * FrameSamples;
     _reference.add(reference);
 
     const Frame heard = microphone;
     const EchoFilter::Block echo = _filter.predict(reference);
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
-    _agreement.look(heard, _filter, echo);
-    if (_agreement.holds()) {
-        _knowsPath = true;
+    _spectra.add(heard, echo);
+    _phases.look(_spectra);
+    _nearEnd.look(_spectra, _filter, _phases);
+    if (_phases.hold()) {
+        _state.showRight();
         _couplingDb = 10 * std::log10(_filter.coupling());
-        _framesToSuspect = FramesToFindEchoAgain;
+    } else if (_phases.fail()) {
+        _state.showWrong();
     }
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
-    if (_agreement.holds() || !_knowsPath)
+    if (_phases.hold() || !_state.knowsPath())
         _filter.learn(left);
 
     std::ranges::transform(left, microphone.begin(), toSample);
@@ -91,11 +90,11 @@ void EchoCanceller::cancel(Frame& microphone) {
 
 ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
     using enum ResidualEchoGate::Near;
-    if (_agreement.nearTalks())
+    if (_nearEnd.talks())
         return Talks;
-    if (_framesToSuspect == 0 || isLouderThanAnyEcho(heard))
+    if (_state.isMissed() || isLouderThanAnyEcho(heard))
         return Loud;
-    return _agreement.fails() ? InDoubt : Silent;
+    return _phases.fail() ? InDoubt : Silent;
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
@@ -106,21 +105,22 @@ bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
 void EchoCanceller::lookForEcho() {
     const int64_t frame = _microphone.end() / FrameSamples;
     // A jump is mostly a small one, which is found sooner by itself than among all delays.
-    if (_knowsPath && _agreement.fails() && frame % FramesBetweenSearches == FollowPhase)
-        follow(*_lag);
-    const bool certain = _lag && _agreement.holds();
+    if (_state.knowsPath() && _phases.fail() && frame % FramesBetweenSearches == FollowPhase)
+        follow(_alignment.lag);
+    const bool certain = _state.isAligned() && _phases.hold();
     if (frame % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
         return;
-    const std::optional<int64_t> knownLag = _lag ? std::optional<int64_t>(std::llround(*_lag) - _lead) : std::nullopt;
+    const std::optional<int64_t> knownLag =
+        _state.isAligned() ? std::optional(std::llround(_alignment.lag) - _alignment.lead) : std::nullopt;
     const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone, knownLag);
     if (!found)
         return;
     if (found->certain)
         _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
-    if (certain || (_knowsPath && follow(double(found->lag + _lead))))
+    if (certain || (_state.knowsPath() && follow(double(found->lag + _alignment.lead))))
         return;
     const bool moved = !knownLag || std::abs(*knownLag - found->lag) > MayMove;
-    if (found->certain && moved && _microphone.end() - _alignedAt > SettlingTime)
+    if (found->certain && moved && _microphone.end() - _alignment.since > SettlingTime)
         alignTo(found->lag);
 }
 
@@ -139,7 +139,7 @@ bool EchoCanceller::follow(double lag) {
     if (!place)
         return false;
     const double newLag = lag + *place - Reach;
-    const double move = std::abs(newLag - *_lag);
+    const double move = std::abs(newLag - _alignment.lag);
     // The filter learns so small a move by itself.
     if (move < 1)
         return true;
@@ -147,13 +147,13 @@ bool EchoCanceller::follow(double lag) {
     if (delayOf(std::llround(newLag)) < 0)
         return false;
     if (move > MayMove) {
-        _alignedAt = _microphone.end();
+        _alignment.since = _microphone.end();
         _driftEstimator.restart();
     }
-    _lag = newLag;
+    _alignment.lag = newLag;
     predictPast(_filter, newLag, 0);
     _filter.expectChange(LikelyChange);
-    _agreement.restart();
+    _phases.restart();
     return true;
 }
 
@@ -170,24 +170,23 @@ std::vector<float> EchoCanceller::predictPast(EchoFilter& filter, double lag, in
 
 void EchoCanceller::alignTo(int64_t echoLag) {
     // What hasn't been played yet can't be read.
-    _lead = std::clamp<int64_t>(delayOf(echoLag) / 2, 0, Lead);
-    _lag = double(echoLag + _lead);
-    _alignedAt = _microphone.end();
-    _knowsPath = false;
+    _alignment.lead = std::clamp<int64_t>(delayOf(echoLag) / 2, 0, Lead);
+    _alignment.lag = double(echoLag + _alignment.lead);
+    _alignment.since = _microphone.end();
+    _state.align();
     _couplingDb = 0;
-    _framesToSuspect = FramesToFindEchoAgain;
     _filter.reset();
-    _agreement.restart();
+    _phases.restart();
     _driftEstimator.restart();
 }
 
 void EchoCanceller::estimateDrift() {
     constexpr auto Length = static_cast<int64_t>(DriftEstimator::BlockLength);
     const int64_t begin = _microphone.end() - Length;
-    if (!_measured || begin - _lead < _alignedAt)
+    if (!_measured || begin - _alignment.lead < _alignment.since)
         return;
-    _driftEstimator.look(_reference.range(begin - _lead, Length), _microphone.range(begin, Length), begin + Length / 2,
-                         *_lag - _driftEstimator.drift() * Length / 2);
+    _driftEstimator.look(_reference.range(begin - _alignment.lead, Length), _microphone.range(begin, Length),
+                         begin + Length / 2, _alignment.lag - _driftEstimator.drift() * Length / 2);
 }
 
 } // namespace qivmme::audio

@@ -2,7 +2,8 @@
 
 #include "rtc/media/audio/processing/DelayEstimator.h"
 #include "rtc/media/audio/processing/DriftEstimator.h"
-#include "rtc/media/audio/processing/EchoAgreement.h"
+#include "rtc/media/audio/processing/EchoState.h"
+#include "rtc/media/audio/processing/NearEnd.h"
 #include "rtc/media/audio/processing/ResidualEchoGate.h"
 #include "rtc/media/audio/processing/SoundFinder.h"
 
@@ -17,8 +18,6 @@ public:
         int medianMs = 0;
         int spreadMs = 0;
     };
-
-    EchoCanceller();
 
     /// Each stream must come without a gap, but they need not come in turns.
     void addPlayed(const Frame& frame);
@@ -36,6 +35,15 @@ public:
     std::optional<Delay> delay() const { return _measured; }
 
 private:
+    struct Alignment {
+        /// The microphone's sample n is filtered with the speaker's sample n + lag, which is `lead` newer than the
+        /// source of its echo.
+        double lag = 0;
+        int64_t lead = 0;
+        /// The microphone's position when the echo was last found elsewhere.
+        int64_t since = 0;
+    };
+
     void cancel(Frame& microphone);
     void lookForEcho();
     bool follow(double lag);
@@ -58,24 +66,20 @@ private:
     SoundFinder _finder;
     DriftEstimator _driftEstimator;
     EchoFilter _filter;
-    EchoAgreement _agreement;
+    EchoSpectra _spectra;
+    EchoPhases _phases;
+    NearEnd _nearEnd;
     ResidualEchoGate _gate;
 
-    /// The microphone's sample n is filtered with the speaker's sample n + lag, which is `lead` newer than the source
-    /// of its echo.
-    std::optional<double> _lag;
-    int64_t _lead = 0;
-    int64_t _alignedAt = 0;
-    /// The filter has cancelled an echo.
-    bool _knowsPath = false;
+    EchoState _state;
+    /// Where the reference is read, while the state is aligned.
+    Alignment _alignment;
     /// How much louder the echo may be than what was played.
     float _couplingDb = 0;
     std::optional<Delay> _measured;
 
     int _assumedDelayMs = 0;
     float _initialGain = 1;
-    /// Of far speech, after which a microphone that seems to hold no echo has none.
-    int _framesToSuspect;
 };
 
 } // namespace qivmme::audio

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "rtc/media/audio/processing/EchoFilter.h"
+
+namespace qivmme::audio {
+
+/// The last 20 ms of the microphone's sound and of the echo that was predicted for it, as spectra of pre-emphasised
+/// sound.
+class EchoSpectra {
+public:
+    static constexpr size_t Size = 512;
+    /// 200 Hz to 7.8 kHz. The other bins aren't looked at.
+    static constexpr size_t FirstBin = 7;
+    static constexpr size_t EndBin = 250;
+    using Powers = std::array<float, EndBin>;
+    using Bins = std::array<std::complex<float>, EndBin>;
+
+    EchoSpectra();
+
+    void add(const Frame& heard, const EchoFilter::Block& predicted);
+
+    const Bins& heard() const { return _heard; }
+    const Bins& echo() const { return _echo; }
+    /// The least that the microphone has heard of late.
+    const Powers& background() const { return _background; }
+
+    /// The power of a bin, for each sample's in a spectrum of EchoFilter's.
+    static constexpr float WindowPower = 4 * 0.375f * 2 * FrameSamples;
+
+private:
+    Fft _fft{Size};
+    std::vector<float> _window = std::vector<float>(2 * FrameSamples, 1);
+    /// The microphone's sound is the real part, and the prediction the imaginary one.
+    Spectrum _sound = Spectrum(2 * FrameSamples);
+    std::complex<float> _lastSample;
+    Bins _heard{};
+    Bins _echo{};
+    Powers _heardPower{};
+    Powers _background{};
+};
+
+} // namespace qivmme::audio
