@@ -9,15 +9,6 @@
 #include <optional>
 #include <string>
 
-enum class MtcLoginState {
-    Idle = 0,
-    LoggingIn = 1,
-    /// An attempt has failed. A change of network starts another; else the failure is told after 5 seconds.
-    Waiting = 2,
-    LoggedIn = 3,
-    LoggingOut = 4,
-};
-
 /// What is left empty stays as the user's profile has it.
 struct MtcLoginParameters {
     /// Entries of the form "sudp:host:9851", with ";" between them; see `Mtc_WithTcpFallback`.

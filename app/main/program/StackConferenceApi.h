@@ -27,6 +27,8 @@ public:
         return Mtc_ConfGetProp(id, name).value_or("");
     }
 
+    MtcLoginState getLoginState() override { return Mtc_GetLoginState(); }
+
     DeviceParameters deviceParameters() override {
         uint32_t width = 0, height = 0, frameRate = 0;
         Mtc_MdmGetCaptureParms(width, height, frameRate);

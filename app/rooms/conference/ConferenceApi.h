@@ -3,6 +3,7 @@
 #include "app/shell/platform/Replaceable.h"
 #include "rtc/media/devices/video/MdlVideo.h"
 #include "rtc/sessions/names/MtcConfNames.h"
+#include "rtc/sessions/names/MtcLoginNames.h"
 
 namespace mirovo {
 
@@ -32,6 +33,8 @@ public:
         return Refused;
     }
     virtual std::string confGetProp(MTC_CONF_ID, std::string_view /*name*/) { return {}; }
+
+    virtual MtcLoginState getLoginState() { return MtcLoginState::Idle; }
 
     /// From the media-device store.
     virtual DeviceParameters deviceParameters() { return {}; }

@@ -76,8 +76,20 @@ Json createParameters(const std::string& password, const std::string& publishAdd
 
 } // namespace
 
-void ConferenceService::loginWithUsername(const QString& username, const QString& password) {
-    StackAccount::login(username, password);
+Signal<Unit> ConferenceService::loginWithUsername(const QString& username, const QString& password) {
+    return Signal<Unit>::defer([username, password] {
+        StackAccount::login(username, password);
+        if (isLoggedIn())
+            return Signal<Unit>::just({});
+        // Without a server no login begins.
+        const auto check = [] { return api().getLoginState() == MtcLoginState::LoggingIn ? 0 : -1; };
+        return request("Login for", check, stackNotifications(MtcLoginOkNotification).toUnit(), Signal<Json>::never(),
+                       roomError::JoinFailed);
+    });
+}
+
+bool ConferenceService::isLoggedIn() {
+    return api().getLoginState() == MtcLoginState::LoggedIn;
 }
 
 void ConferenceService::logout() {

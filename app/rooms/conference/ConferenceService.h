@@ -24,8 +24,9 @@ public:
         bool isVideo = false;
     };
 
-    /// Starts the login of the user's real-time account, and doesn't wait for it.
-    static void loginWithUsername(const QString& username, const QString& password);
+    /// Sends once the user's real-time account is logged in, which another phone may have logged out.
+    static Signal<Unit> loginWithUsername(const QString& username, const QString& password);
+    static bool isLoggedIn();
     static void logout();
 
     explicit ConferenceService(QString userId);

@@ -6,6 +6,7 @@
 #include "app/data/Schedule.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/User.h"
+#include "app/rooms/FirstWithin.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 
@@ -14,15 +15,17 @@ namespace mirovo {
 namespace {
 
 constexpr auto LongestClockSilence = 3s;
+/// For a login over a slow network. One that takes longer goes on, and serves the user's next try.
+constexpr auto LongestLogin = 15s;
 
-/// The stack's login may have failed or been ended long ago. With this the user's next try finds it logged in.
-void renewStackLogin() {
+Signal<Unit> renewStackLogin() {
     const Ref<User> user = ModelCenter::sharedCenter().loginUser();
     if (!user)
-        return;
-    user->userInfo().start([user] {
-        if (ModelCenter::sharedCenter().loginUser() == user)
-            ConferenceService::loginWithUsername(user->orlithId(), user->orlithPassword());
+        return Signal<Unit>::empty();
+    return user->userInfo().flatMap([user] {
+        return ModelCenter::sharedCenter().loginUser() == user
+                   ? ConferenceService::loginWithUsername(user->orlithId(), user->orlithPassword())
+                   : Signal<Unit>::empty();
     });
 }
 
@@ -90,22 +93,30 @@ Signal<Unit> BaseRoomService::enterRoom(const Ref<Room>& room) {
     _visitEnded = std::make_shared<Subject<>>();
 
     const Signal<Unit> steps =
-        Signal<QString>::defer([this, room] { return findConference(room); })
-            .flatMap([this, room](const QString& uri) { return confService().joinConference(uri, room->password()); })
-            .flatMap([this] { return loginSocket(); })
-            .map([this](const QJsonArray& clientList) {
-                _visit->hasEntered = true;
-                prepareMembers();
-                prepareSocketMembers(clientList);
-                prepareConferenceMembers();
-                prepareRoom();
-                return Unit();
-            });
+        joinConference().flatMap([this] { return loginSocket(); }).map([this](const QJsonArray& clientList) {
+            _visit->hasEntered = true;
+            prepareMembers();
+            prepareSocketMembers(clientList);
+            prepareConferenceMembers();
+            prepareRoom();
+            return Unit();
+        });
     const auto giveUp = resetOfThisVisit();
-    return duringVisit(steps).onEmpty(giveUp).onError([giveUp](const Error& error) {
-        giveUp();
-        if (roomError::isOfEntering(error))
-            renewStackLogin();
+    return duringVisit(steps).onEmpty(giveUp).onError(giveUp);
+}
+
+Signal<Unit> BaseRoomService::joinConference() {
+    const auto find = Signal<QString>::defer([this] { return findConference(_visit->room); });
+    const auto join = find.flatMap(
+        [this](const QString& uri) { return confService().joinConference(uri, _visit->room->password()).toUnit(); });
+    return join.catchError([join](const Error& error) {
+        const auto failed = Signal<Unit>::fail(error);
+        if (!roomError::isOfEntering(error) || ConferenceService::isLoggedIn())
+            return failed;
+        // The stack's login may have failed, or been ended by another phone, long ago.
+        return firstWithin(LongestLogin, renewStackLogin(), error)
+            .catchError([failed] { return failed; })
+            .flatMap([join] { return join; });
     });
 }
 

@@ -107,6 +107,8 @@ private:
     /// Does nothing once the present visit, or the service, is gone.
     std::function<void()> resetOfThisVisit();
     void endVisit();
+    /// If the stack has been logged out, logs it in and tries once more.
+    Signal<Unit> joinConference();
     Signal<QJsonArray> loginSocket();
     void prepareMembers();
     void prepareSocketMembers(const QJsonArray& clientList);

@@ -35,11 +35,13 @@ Signal<QString> SellerRoomService::findConference(const Ref<Room>& room) {
 }
 
 Signal<QString> SellerRoomService::createConference(const Ref<Room>& room) {
-    _hasNewConference = true;
     return confService()
         .createConferenceWithTitle(room->title(), room->password(), room->publish())
-        .flatMap([room](const ConferenceService::Created& created) {
-            return room->updateLive(created.number).map([created] { return created.uri; });
+        .flatMap([this, room](const ConferenceService::Created& created) {
+            return room->updateLive(created.number).map([this, created] {
+                _hasNewConference = true;
+                return created.uri;
+            });
         });
 }
 

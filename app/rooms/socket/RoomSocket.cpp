@@ -1,6 +1,7 @@
 #include "app/rooms/socket/RoomSocket.h"
 
 #include "app/base/Mapper.h"
+#include "app/rooms/FirstWithin.h"
 #include "app/rooms/model/RoomErrors.h"
 
 namespace mirovo {
@@ -8,14 +9,6 @@ namespace mirovo {
 namespace {
 
 constexpr auto EchoTimeout = 10s;
-
-template <class T>
-Signal<T> firstInTime(const Signal<T>& echoes, const Error& error) {
-    return Signal<T>([echoes, error](const Sink<T>& sink) {
-        sink.keep(MainQueue::after(EchoTimeout, [sink, error] { sink.fail(error); }));
-        echoes.first().feed(sink);
-    });
-}
 
 } // namespace
 
@@ -25,7 +18,7 @@ RoomSocket::RoomSocket(XKSocketManager& manager, QString roomId, QString userId)
 
 Signal<QJsonArray> RoomSocket::loginSocket() {
     _loginNumber = _manager.sendLogin({{"type", "login"}, {"room_id", _roomId}, {"client_name", _userId}});
-    return firstInTime<QJsonArray>(_clientLists, roomError::NoLoginEcho);
+    return firstWithin<QJsonArray>(EchoTimeout, _clientLists, roomError::NoLoginEcho);
 }
 
 void RoomSocket::logoutSocket() {
@@ -44,7 +37,7 @@ Signal<Ref<RoomMessage>> RoomSocket::sayTo(const QString& socketId, RoomAction a
     const auto isEcho = [action, ownId = _socketId](const Ref<RoomMessage>& message) {
         return message->action() == action && message->fromSocketId == *ownId;
     };
-    return firstInTime(_messages.filter(isEcho), roomError::NoSayEcho);
+    return firstWithin(EchoTimeout, _messages.filter(isEcho), roomError::NoSayEcho);
 }
 
 void RoomSocket::receive(const QJsonObject& object) {

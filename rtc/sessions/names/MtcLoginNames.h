@@ -52,6 +52,15 @@ inline constexpr char MtcUePropertyNameKey[] = "MtcUePropertyNameKey";
 inline constexpr char MtcUeReasonKey[] = "MtcUeReasonKey";
 inline constexpr char MtcUeUriKey[] = "MtcUeUriKey";
 
+enum class MtcLoginState {
+    Idle = 0,
+    LoggingIn = 1,
+    /// An attempt has failed. A change of network starts another; else the failure is told after 5 seconds.
+    Waiting = 2,
+    LoggedIn = 3,
+    LoggingOut = 4,
+};
+
 /// MtcCliStatusCodeKey
 enum MTC_CLI_STATUS : int {
     MTC_CLI_LOGGED_OUT = 0xE100,

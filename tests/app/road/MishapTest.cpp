@@ -72,7 +72,7 @@ TEST_F(Mishap, ConnectionsDropAndTheServiceRefusesAPause) {
     expectTheMeetingToGoOn();
 }
 
-TEST_F(Mishap, BothAreToldWhenTheCloudEndsTheirLoginsAndAFailedEntryRenewsThem) {
+TEST_F(Mishap, BothAreToldWhenTheCloudEndsTheirLoginsAndCanEnterAgain) {
     farSide.cloud.misbehave("login1", peers::CloudFault::refuse("account-error"));
     farSide.cloud.expireTokens();
     farSide.cloud.dropConnections();
@@ -80,10 +80,6 @@ TEST_F(Mishap, BothAreToldWhenTheCloudEndsTheirLoginsAndAFailedEntryRenewsThem) 
     acknowledge(guest, ConferenceLost);
 
     farSide.cloud.behave();
-    for (Phone* phone : {&host, &guest}) {
-        phone->tryToEnterTheRoom();
-        acknowledge(*phone, CannotEnter);
-    }
     enterAgain(host);
     enterAgain(guest);
     expectTheMeetingToGoOn();
@@ -111,7 +107,7 @@ TEST_F(Mishap, TheServiceRefusesAReportAndTheEndSoTheHostEntersAndEndsAgain) {
     EXPECT_NEAR(hostsBalance() - balance, 66.5, 0.001);
 }
 
-TEST_F(Mishap, TheHostGoesOnOnAnotherPhone) {
+TEST_F(Mishap, TheHostGoesOnOnAnotherPhoneAndComesBackToTheFirst) {
     Phone other(farSide, "other", 2);
     other.signIn(peers::sample::Host.telephone, peers::sample::Host.password);
     other.awaitOnline();
@@ -122,6 +118,10 @@ TEST_F(Mishap, TheHostGoesOnOnAnotherPhone) {
     guest.awaitText(other.text("timeLabel"));
     other.awaitPictureAndSpeechOf(guest);
     guest.awaitPictureAndSpeechOf(other);
+
+    enterAgain(host);
+    acknowledge(other, ConferenceLost);
+    expectTheMeetingToGoOn();
 }
 
 class UsbCameraMishap : public RunningMeeting {

@@ -97,11 +97,6 @@ void Phone::signIn(const std::string& telephone, const std::string& password) {
 }
 
 void Phone::enterTheRoom() {
-    awaitOnline();
-    tryToEnterTheRoom();
-}
-
-void Phone::tryToEnterTheRoom() {
     tap("首页");
     tap("我的Mirovo");
     tap("进入聊天室");

@@ -54,10 +54,8 @@ public:
     /// The way from the first start to the personal centre, and on through the sign-in.
     void passTheWelcome();
     void signIn(const std::string& telephone, const std::string& password);
-    /// That of the next meeting.
+    /// That of the next meeting, whether the stack is logged in yet or not.
     void enterTheRoom();
-    /// The same, whether the stack is logged in or not.
-    void tryToEnterTheRoom();
 
     std::string text(const std::string& target) { return order({"text", target}).asString(); }
     std::string screenName() { return order({"screenName"}).asString(); }

@@ -2,6 +2,7 @@
 #include "app/rooms/model/RoomErrors.h"
 #include "app/rooms/services/BuyerRoomService.h"
 #include "app/rooms/services/SellerRoomService.h"
+#include "rtc/src/notify/NotificationCenter.h"
 #include "tests/app/rooms/RoomTest.h"
 
 namespace mirovo {
@@ -146,6 +147,48 @@ TEST_F(Meeting, AGuestComesBackWithoutTheFloor) {
     valueOf(guest->enterRoom(roomAs(Guest)));
     ASSERT_TRUE(runUntil([&] { return !!guestAtHost()->confInfo; }));
     EXPECT_EQ(guestAtHost()->speakState(), SpeakState::None);
+}
+
+/// The stack of a user who has meanwhile logged in on another phone.
+class LoggedOutStack : StackAccount::Stack {
+public:
+    LoggedOutStack(FakeConference& conference, const char* answer) : _conference(conference), _answer(answer) {
+        conference.loginState = MtcLoginState::Idle;
+    }
+
+    int loginCount = 0;
+
+private:
+    void login(const QString&, const QString&) override {
+        ++loginCount;
+        _conference.loginState = MtcLoginState::LoggingIn;
+        MainQueue::post(_bag, [this] {
+            const bool isOk = _answer == MtcLoginOkNotification;
+            _conference.loginState = isOk ? MtcLoginState::LoggedIn : MtcLoginState::Idle;
+            rtc::NotificationCenter::shared().post({_answer});
+        });
+    }
+    void logout() override {}
+
+    FakeConference& _conference;
+    const char* const _answer;
+    DisposeBag _bag;
+    Disposable _installed = StackAccount::install(*this);
+};
+
+TEST_F(Meeting, AnEntryFindsTheStackLoggedOutAndLogsItInByItself) {
+    for (const char* answer : {MtcLoginDidFailNotification, MtcLoginOkNotification}) {
+        LoggedOutStack stack(conference, answer);
+        const auto entry = support::await(host->enterRoom(roomAs(Host)));
+        EXPECT_EQ(entry.values.size(), size_t(answer == MtcLoginOkNotification));
+        EXPECT_EQ(stack.loginCount, 1);
+    }
+    support::await(host->exitRoom());
+    conference.loginState = MtcLoginState::Idle;
+    api.misbehave("api/user/user_info", peers::Fault::hold());
+    const Recorder entry(host->enterRoom(roomAs(Host)));
+    clock.advance(15s);
+    EXPECT_EQ(entry.error, roomError::CreateFailed) << "a silent service kept the user waiting";
 }
 
 TEST_F(Meeting, AGuestWhoHasBookedSinceTheOthersCameTakesPartToo) {
@@ -387,16 +430,16 @@ TEST_F(Meeting, NothingIsLeftRunningWhicheverWayTheVisitEnds) {
     }
 }
 
-TEST_F(Meeting, AFailedEntryLeavesNothingBehindAndRenewsTheStacksLogin) {
+TEST_F(Meeting, AFailedEntryLeavesNothingBehind) {
     guest = std::make_shared<BuyerRoomService>();
     EXPECT_EQ(errorOf(guest->enterRoom(roomAs(Guest))), roomError::HostNotThere);
     expectGone(Guest.id);
-    EXPECT_THAT(api.stackCalls, IsEmpty());
 
     conference.refusesJoins = true;
     EXPECT_EQ(errorOf(host->enterRoom(roomAs(Host))), roomError::JoinFailed);
-    EXPECT_TRUE(runUntil([&] { return api.stackCalls.size() == 1 && api.stackCalls[0].startsWith("login 101 "); }));
+    expectGone(Host.id);
     conference.refusesJoins = false;
+    EXPECT_THAT(api.stackCalls, IsEmpty()) << "its login was none of the reasons";
 
     socket.misbehave({.dropsEchoes = true});
     const Recorder entry(host->enterRoom(roomAs(Host)));

@@ -45,6 +45,8 @@ void FakeConference::answer(const char* name, const Json& info, uintptr_t cookie
 }
 
 int FakeConference::confCreate(uintptr_t newCookie, const std::string&, const std::string& parameters) {
+    if (loginState != MtcLoginState::LoggedIn)
+        return Refused;
     cookie = newCookie;
     createParameters = Json::parse(parameters).value();
     answer(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, "room"}, {MtcConfNumberKey, ++_number}}), cookie);
@@ -52,6 +54,8 @@ int FakeConference::confCreate(uintptr_t newCookie, const std::string&, const st
 }
 
 int FakeConference::confQuery(uintptr_t newCookie, int64_t number) {
+    if (loginState != MtcLoginState::LoggedIn)
+        return Refused;
     cookie = newCookie;
     answer(number == _number ? MtcConfQueryOkNotification : MtcConfQueryDidFailNotification,
            Json::object({{MtcConfUriKey, "room"}}), cookie);

@@ -39,11 +39,14 @@ public:
     int confStartCdn(MTC_CONF_ID id) override;
     int confCommand(MTC_CONF_ID id, std::string_view name, const std::string& parameters) override;
     std::string confGetProp(MTC_CONF_ID id, std::string_view name) override;
+    MtcLoginState getLoginState() override { return loginState; }
 
     /// By user id.
     std::map<QString, Member> members;
     rtc::Json createParameters;
     int cdnStarts = 0;
+    /// Without a login it refuses everybody.
+    MtcLoginState loginState = MtcLoginState::LoggedIn;
     bool refusesJoins = false;
     bool refusesLeaves = false;
     /// It takes requests, and answers none.
