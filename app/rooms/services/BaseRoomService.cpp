@@ -43,12 +43,14 @@ void beginOrEndVisit(RoomMember& member, const Ref<ConfMember>& participant) {
 
 /// All that runs while the user is in the room, or on the way in.
 struct BaseRoomService::Visit {
-    Visit(const Ref<Room>& room, const QString& userId, XKSocketManager& manager)
-        : room(room), confService(userId), socket(manager, room->timeInfo()->scheduleId(), userId) {}
+    Visit(const Ref<Room>& room, const QString& orderId, const QString& userId, XKSocketManager& manager)
+        : room(room), confService(userId), socket(manager, room->timeInfo()->scheduleId(), userId),
+          latecomers(orderId) {}
 
     const Ref<Room> room;
     ConferenceService confService;
     RoomSocket socket;
+    Latecomers latecomers;
     bool hasEntered = false;
     DisposeBag bag;
 };
@@ -89,7 +91,7 @@ Signal<Unit> BaseRoomService::enterRoom(const Ref<Room>& room) {
     if (!user || !room->timeInfo() || !room->user())
         return Signal<Unit>::fail(Error::serverFault());
     _userId = user->userId();
-    _visit = std::make_unique<Visit>(room, _userId, _socketManager);
+    _visit = std::make_unique<Visit>(room, _orderId, _userId, _socketManager);
     _visitEnded = std::make_shared<Subject<>>();
 
     const Signal<Unit> steps =
@@ -189,23 +191,19 @@ void BaseRoomService::onSocketMember(const QString& userId, const QString& socke
         known->socketId = socketId;
         return;
     }
-    if (!ModelCenter::sharedCenter().loginUser())
-        return;
-    // Places are sold until the meeting begins, so a guest may have booked after we had come.
-    Room::roomInfo(_orderId).subscribe(visitBag(), [=, this](const Ref<Room>& present) {
-        const auto booked =
-            std::ranges::find(present->buyer(), userId, [](const Ref<User>& user) { return user->userId(); });
-        if (booked == present->buyer().end())
-            return;
-        const bool isNew = !member(userId);
-        if (isNew) // The host stays the last.
-            _members.insert(_members.end() - 1, memberFrom(**booked));
-        member(userId)->socketId = socketId;
-        const Refs<ConfMember> participants = confService().members();
-        const auto found = std::ranges::find(participants, userId, &ConfMember::username);
-        if (isNew && found != participants.end())
-            onConferenceMember(*found);
-    });
+    _visit->latecomers.onLogin(userId, socketId);
+}
+
+void BaseRoomService::onLatecomer(const Latecomers::Guest& guest) {
+    const QString userId = guest.user->userId();
+    const bool isNew = !member(userId);
+    if (isNew) // The host stays the last.
+        _members.insert(_members.end() - 1, memberFrom(*guest.user));
+    member(userId)->socketId = guest.socketId;
+    const Refs<ConfMember> participants = confService().members();
+    const auto found = std::ranges::find(participants, userId, &ConfMember::username);
+    if (isNew && found != participants.end())
+        onConferenceMember(*found);
 }
 
 void BaseRoomService::prepareConferenceMembers() {
@@ -272,6 +270,7 @@ void BaseRoomService::confListener() {
 void BaseRoomService::socketListener() {
     _visit->socket.onClientList().subscribe(visitBag(), [this](const QJsonArray& list) { prepareSocketMembers(list); });
     _visit->socket.onRoomMessage().subscribe(visitBag(), [this](const Ref<RoomMessage>& message) { receive(message); });
+    _visit->latecomers.guests().subscribe(visitBag(), [this](const Latecomers::Guest& guest) { onLatecomer(guest); });
 }
 
 void BaseRoomService::receive(const Ref<RoomMessage>& message) {

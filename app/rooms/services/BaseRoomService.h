@@ -3,6 +3,7 @@
 #include "app/data/Room.h"
 #include "app/rooms/conference/ConferenceService.h"
 #include "app/rooms/model/RoomMember.h"
+#include "app/rooms/services/Latecomers.h"
 #include "app/rooms/socket/RoomSocket.h"
 #include "app/shell/meeting/RoomService.h"
 
@@ -115,6 +116,7 @@ private:
     void prepareConferenceMembers();
     /// Somebody has logged in to the room socket.
     void onSocketMember(const QString& userId, const QString& socketId);
+    void onLatecomer(const Latecomers::Guest& guest);
     void onConferenceMember(const Ref<ConfMember>& participant);
     void socketListener();
     void confListener();

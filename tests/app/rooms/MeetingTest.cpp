@@ -191,6 +191,26 @@ TEST_F(Meeting, AnEntryFindsTheStackLoggedOutAndLogsItInByItself) {
     EXPECT_EQ(entry.error, roomError::CreateFailed) << "a silent service kept the user waiting";
 }
 
+TEST_F(Meeting, StrangersOnTheSocketAreAskedAboutTogetherAndOnce) {
+    constexpr auto RoomPath = "api/video/room";
+    enterBoth();
+    api.clearRequests();
+    api.misbehave(RoomPath, peers::Fault::hold());
+    std::vector<std::unique_ptr<SocketPeer>> strangers;
+    for (int number = 0; number < 10; ++number)
+        strangers.push_back(std::make_unique<SocketPeer>(MeetingSlotId, QString("stranger %1").arg(number)));
+    const auto questions = [&] { return api.requests(RoomPath).size(); };
+    EXPECT_TRUE(runUntil([&] { return questions() == 2; })) << "one of each phone";
+    api.behave();
+    EXPECT_TRUE(runUntil([&] { return questions() == 4; }));
+    user.settle();
+    strangers.clear();
+    SocketPeer again(MeetingSlotId, "stranger 5");
+    again.say(EndSpeak);
+    user.settle();
+    EXPECT_EQ(questions(), 4U);
+}
+
 TEST_F(Meeting, AGuestWhoHasBookedSinceTheOthersCameTakesPartToo) {
     enterBoth();
     const QString latecomer = peers::sample::Newcomer.id;
