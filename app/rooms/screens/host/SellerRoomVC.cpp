@@ -43,7 +43,11 @@ private:
     }
 
     void memberDidJoin(const RoomMember&) override { setupRoomMembersInfo(); }
-    void memberDidLeave(const RoomMember&) override { setupRoomMembersInfo(); }
+    void memberDidLeave(const RoomMember& member) override {
+        setupRoomMembersInfo();
+        if (_watchedGuest.get() == &member)
+            _frontgroundView->hide();
+    }
 
     void setupRoomMembersInfo() {
         _shownGuests = service().members();
@@ -89,6 +93,8 @@ private:
 
     void doVideoAction(const Ref<RoomMember>& guest) {
         sellerService().enableVideoFor(guest).subscribe(bag(), [this, guest] {
+            if (!guest->confInfo)
+                return;
             _watchedGuest = guest;
             _frontNameLabel->setText(guest->username);
             _frontRenderView->setAvatarWithUrl(guest->iconUrl);
