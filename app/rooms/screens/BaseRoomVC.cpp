@@ -1,6 +1,5 @@
 #include "app/rooms/screens/BaseRoomVC.h"
 
-#include "app/data/Schedule.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/shell/meeting/CurrentMeeting.h"
@@ -35,17 +34,17 @@ void BaseRoomVC::viewDidLoad() {
     if (!_meeting.currentRoom)
         return;
     _titleLabel->setText(_meeting.currentRoom->title());
-    _isReopened = current().hasRecord(_meeting);
+    const bool isReopened = current().hasRecord(_meeting);
     // There is one camera and one socket, so any other room must end first.
     if (!isRunning())
         current().leave();
     current().leaving().subscribe(bag(), [this] { closeWhenLeft(); });
-    whileLoading(current().whenLeft()).subscribe(bag(), [this] { attachOrEnter(); });
+    whileLoading(current().whenLeft()).subscribe(bag(), [this, isReopened] { attachOrEnter(isReopened); });
 }
 
 bool BaseRoomVC::isRunning() const {
     const auto service = std::dynamic_pointer_cast<BaseRoomService>(current().currentService(_role));
-    return _isReopened && service && service->isInMeeting();
+    return current().hasRecord(_meeting) && service && service->isInMeeting();
 }
 
 // A presented screen has no navigation bar to hide.
@@ -57,17 +56,17 @@ void BaseRoomVC::viewWillDisappear() {
     Device::shared().idleTimerDisabled = false;
 }
 
-void BaseRoomVC::attachOrEnter() {
+void BaseRoomVC::attachOrEnter(bool isReopened) {
     if (!isRunning())
-        return enter();
+        return enter(isReopened ? presentRecord() : Signal<Ref<Room>>::just(_meeting.currentRoom));
     _service = std::static_pointer_cast<BaseRoomService>(current().currentService(_role));
     handleRoomInfo();
 }
 
-void BaseRoomVC::enter() {
+void BaseRoomVC::enter(const Signal<Ref<Room>>& record) {
     current().enter(_meeting, _role, _service);
     // An expired login ends the entry without a word; the shell has asked the user to sign in again.
-    whileLoading(roomToEnter().flatMap([this](const Ref<Room>& room) { return _service->enterRoom(room); }))
+    whileLoading(record.flatMap([this](const Ref<Room>& room) { return _service->enterRoom(room); }))
         .onEmpty([] { current().leave(); })
         .subscribe(
             bag(), [this] { handleRoomInfo(); },
@@ -77,10 +76,8 @@ void BaseRoomVC::enter() {
             });
 }
 
-Signal<Ref<Room>> BaseRoomVC::roomToEnter() {
-    if (!_isReopened)
-        return Signal<Ref<Room>>::just(_meeting.currentRoom);
-    // The room was lost while it was minimised. Since the first entry it may have been paused, moved or ended.
+Signal<Ref<Room>> BaseRoomVC::presentRecord() {
+    // Since the first entry the meeting may have been paused, moved or ended.
     return Room::roomInfo(_meeting.orderId).onError([this](const Error& error) { quitFromRoom(error.displayText()); });
 }
 
@@ -106,6 +103,7 @@ void BaseRoomVC::handleRoomInfo() {
         logRoom("收到消息 %1", message->description());
         handleSocketMsg(*message);
     });
+    service().endNotice().subscribe(bag(), [this](const QString& text) { quitFromRoom(text); });
     service().onDidLeaveErrorSig.subscribe(bag(), [this](int reason) {
         logRoom("异常退出房间 %1", QString::number(reason));
         releaseService();
@@ -127,8 +125,6 @@ void BaseRoomVC::handleSocketMsg(const RoomMessage& message) {
         return displayNotice("本次交流将在5分钟后结束");
     case RoomAction::Pause:
         return displayNotice(_role == Role::Seller ? "若暂停超过15分钟，则自动结束交流" : "Tavren离开一会，马上回来～");
-    case RoomAction::Timeout:
-        return quitFromRoom(TimeoutText);
     default:
         return;
     }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/rooms/conference/VideoView.h"
-#include "app/rooms/model/RoomNotices.h"
 #include "app/rooms/screens/bubbles/BubbleView.h"
 #include "app/rooms/services/BaseRoomService.h"
 #include "app/shell/routes/Routes.h"
@@ -47,9 +46,10 @@ protected:
 private:
     /// Whether the screen has been brought back to a room in which the meeting still goes on.
     bool isRunning() const;
-    void attachOrEnter();
-    void enter();
-    Signal<Ref<Room>> roomToEnter();
+    void attachOrEnter(bool isReopened);
+    void enter(const Signal<Ref<Room>>& record);
+    /// For a room that was lost while it was minimised.
+    Signal<Ref<Room>> presentRecord();
     void handleSocketMsg(const RoomMessage& message);
     void releaseService();
     /// Whoever has the meeting left, this screen or the shell.
@@ -60,7 +60,6 @@ private:
     const route::Meeting _meeting;
     const RoomService::Role _role;
     std::shared_ptr<BaseRoomService> _service;
-    bool _isReopened = false;
     bool _isQuitting = false;
     bool _isMinimised = false;
     Outlet<VideoView> _backgroundView{this, "backgroundView"};

@@ -142,6 +142,20 @@ Signal<Unit> BaseRoomService::exitRoom() {
         .finally(resetOfThisVisit());
 }
 
+void BaseRoomService::end(RoomAction reason) {
+    stopTimer();
+    confService().closeDevice();
+    ending = reason;
+}
+
+Signal<QString> BaseRoomService::endNotice() const {
+    return ending.signal()
+        .filter([](RoomAction reason) { return reason == RoomAction::Stop || reason == RoomAction::Timeout; })
+        .map([](RoomAction reason) {
+            return QString(reason == RoomAction::Stop ? "交流已结束，感谢您的参与" : "交流暂停超过15分钟，交流结束");
+        });
+}
+
 std::function<void()> BaseRoomService::resetOfThisVisit() {
     return [self = weak_from_this(), visit = std::weak_ptr(_visitEnded)] {
         if (const auto service = self.lock(); service && service->_visitEnded == visit.lock())
@@ -214,6 +228,7 @@ void BaseRoomService::prepareConferenceMembers() {
 }
 
 void BaseRoomService::prepareRoom() {
+    ending = RoomAction::None;
     socketListener();
     confListener();
     for (const Ref<RoomMember>& each : _members)

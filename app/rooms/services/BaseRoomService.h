@@ -25,12 +25,13 @@ public:
     /// Turns the devices on at the call. The signal joins the conference, logs in to the room socket and sends once.
     virtual Signal<Unit> enterRoom(const Ref<Room>& room);
     Signal<Unit> exitRoom() override;
+    Signal<QString> endNotice() const override;
     bool switchCamera();
 
     /// Null until it has entered, and after the visit.
     Ref<Room> room() const;
     /// Whether the meeting goes on in that room.
-    virtual bool isInMeeting() const { return room() != nullptr; }
+    bool isInMeeting() const { return room() && ending() == RoomAction::None; }
     /// The guests in the order of their booking, then the host. They stay after the visit.
     const Refs<RoomMember>& members() const { return _members; }
     /// Null for somebody outside the booking.
@@ -40,6 +41,10 @@ public:
     Property<RoomState> state;
     Property<qint64> serviceDuration; ///< Seconds served.
     Property<qint64> pauseDuration;   ///< Seconds of the present pause.
+    /// What the meeting has ended with: Stop, Timeout or, for a guest, CreateRoom, after which the room has another
+    /// conference than ours, and which one of the others may follow. From then on the devices are off and the clock
+    /// stands, whether a screen is open or not. The user has yet to leave.
+    Property<RoomAction> ending;
     /// The host's clock should run, but for 3 s none of its ticks has come over the room socket. The host hears them
     /// too.
     Property<bool> isClockSilent;
@@ -69,6 +74,8 @@ protected:
     /// The MTC_CONF_MEDIA that the room is to pass on of this member.
     virtual uint32_t forwardedMediaOf(const RoomMember& member) const = 0;
     virtual void onPauseTick() {}
+    /// The meeting is over, and `ending` says why.
+    void end(RoomAction reason);
     /// Ends the visit.
     virtual void reset();
 

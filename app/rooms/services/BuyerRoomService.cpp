@@ -5,7 +5,6 @@
 #include "app/data/Order.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
-#include "app/rooms/model/RoomNotices.h"
 
 namespace mirovo {
 
@@ -23,12 +22,6 @@ BuyerRoomService::BuyerRoomService(Options options, XKSocketManager& socketManag
     logRoom("Send on start service = %1", QString::number(_sendOnStartService));
 }
 
-Signal<QString> BuyerRoomService::endNotice() const {
-    return ending.signal()
-        .filter([](RoomAction action) { return action == RoomAction::Stop || action == RoomAction::Timeout; })
-        .map([](RoomAction action) { return QString(action == RoomAction::Stop ? EndedText : TimeoutText); });
-}
-
 Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
     if (room->live().isEmpty())
         return Signal<QString>::fail(roomError::HostNotThere);
@@ -38,7 +31,6 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 }
 
 void BuyerRoomService::prepareRoom() {
-    ending = RoomAction::None;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
 }
@@ -130,10 +122,8 @@ void BuyerRoomService::onEnd(RoomAction action) {
     const bool wasLeftBehind = ending() == RoomAction::CreateRoom && action != RoomAction::CreateRoom;
     if (ending() != RoomAction::None && !wasLeftBehind)
         return;
-    stopTimer();
     confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
-    confService().closeDevice();
-    ending = action;
+    end(action);
 }
 
 void BuyerRoomService::startTimeForOffline() {

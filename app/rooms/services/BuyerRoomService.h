@@ -16,17 +16,10 @@ public:
 
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
 
-    Signal<QString> endNotice() const override;
-    bool isInMeeting() const override { return room() && ending() == RoomAction::None; }
-
     // These go out at the call.
     Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
     Echo endSpeak();
 
-    /// What the host has ended this visit with: Stop, Timeout, or CreateRoom, after which our conference is not the
-    /// room's any more, and which one of the others may follow. From then on the devices are off and no other message
-    /// counts, whether a screen is open or not.
-    Property<RoomAction> ending;
     /// The seconds for which the host's clock has not been heard, at each full minute of them.
     Subject<qint64> onOfflineSig;
 
@@ -42,6 +35,7 @@ private:
     void onCreateRoom();
     void checkOrderState();
     void checkPause();
+    /// From then on only the host's word of the end itself counts.
     void onEnd(RoomAction action);
     void startTimeForOffline();
     void checkThatHostIsHere();

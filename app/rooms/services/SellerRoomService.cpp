@@ -5,7 +5,7 @@
 #include "app/data/ServiceClock.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
-#include "app/rooms/services/MeetingEnd.h"
+#include "app/shell/meeting/MeetingEnds.h"
 
 namespace mirovo {
 
@@ -18,8 +18,7 @@ constexpr auto LongestLateness = 10s;
 } // namespace
 
 Signal<Unit> SellerRoomService::enterRoom(const Ref<Room>& room) {
-    return BaseRoomService::enterRoom(room).onValue([this, room] {
-        withdrawEnd(room);
+    return BaseRoomService::enterRoom(room).onValue([this] {
         if (_hasNewConference)
             notifyCreateRoom();
     });
@@ -46,11 +45,8 @@ Signal<QString> SellerRoomService::createConference(const Ref<Room>& room) {
 }
 
 Signal<Unit> SellerRoomService::exitRoom() {
-    // Nobody gets into a meeting again whose time is used up, so this is its end, as it would be on the host's screen.
-    if (isTimerRunning() && state() == RoomState::Serving && serviceDuration() >= bookedSeconds()) {
-        stop().start();
-        recordEnd(room());
-    }
+    if (isInMeeting() && state() == RoomState::Serving && serviceDuration() >= bookedSeconds())
+        endMeeting();
     return BaseRoomService::exitRoom();
 }
 
@@ -65,13 +61,16 @@ void SellerRoomService::notifyCreateRoom() {
 }
 
 void SellerRoomService::prepareRoom() {
+    MeetingEnds::shared().withdraw(room()->timeInfo()->scheduleId());
     BaseRoomService::prepareRoom();
     if (state() == RoomState::Serving)
         serve();
+    if (isBeyondItsEnd())
+        endMeeting();
 }
 
 void SellerRoomService::reset() {
-    _hasNewConference = _isPauseInDoubt = _sendEndSoon = _sendTimeout = false;
+    _hasNewConference = _isPauseInDoubt = _sendEndSoon = false;
     BaseRoomService::reset();
 }
 
@@ -83,7 +82,7 @@ bool SellerRoomService::handleMessage(const RoomMessage& message) {
     // The guest's connection may have been down when the pause began or ran out, and no tick follows that would set
     // things right.
     if (message.type == "login" && state() == RoomState::Paused)
-        (void)sayTo(sender, _sendTimeout ? RoomAction::Timeout : RoomAction::Pause);
+        (void)sayTo(sender, ending() == RoomAction::Timeout ? RoomAction::Timeout : RoomAction::Pause);
     return message.action() == RoomAction::RequestSpeak && sender ? !sender->mutedRequest : passes;
 }
 
@@ -137,6 +136,14 @@ Signal<Unit> SellerRoomService::stop() {
     return transition(sayToAll(RoomAction::Stop).onValue(stopped).toUnit(), [] {});
 }
 
+void SellerRoomService::endMeeting() {
+    if (!isInMeeting())
+        return;
+    stop().start();
+    MeetingEnds::shared().record(room());
+    end(RoomAction::Stop);
+}
+
 Signal<Unit> SellerRoomService::transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer) {
     stopTimer();
     _transitionBegan.send();
@@ -162,9 +169,8 @@ void SellerRoomService::startTimerForService() {
 void SellerRoomService::onServiceTick() {
     const qint64 served = serviceDuration() + 1;
     serviceDuration = served;
-    // The screen follows the count, and stops the meeting when its time is up.
-    if (!isTimerRunning())
-        return;
+    if (isBeyondItsEnd())
+        return endMeeting();
     if (served + WarningSeconds >= bookedSeconds() && !std::exchange(_sendEndSoon, true))
         notify(RoomAction::StopSoon);
     notify(RoomAction::Duration, served);
@@ -177,9 +183,10 @@ void SellerRoomService::onServiceTick() {
 }
 
 void SellerRoomService::onPauseTick() {
-    if (pauseDuration() >= Schedule::LongestPause && !std::exchange(_sendTimeout, true)) {
+    // The API server counts pauses itself, and lets nobody in after this one.
+    if (pauseDuration() >= Schedule::LongestPause) {
         notify(RoomAction::Timeout);
-        confService().closeDevice();
+        end(RoomAction::Timeout);
     }
 }
 

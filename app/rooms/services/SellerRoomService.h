@@ -5,21 +5,21 @@
 namespace mirovo {
 
 /// The host's side of a meeting. It owns the clock: it counts the served seconds, tells them to the guests each second
-/// and to the API server each minute, and gives and takes the floor.
+/// and to the API server each minute, and ends the meeting when its time is used up or a pause has lasted too long. It
+/// also gives and takes the floor.
 class SellerRoomService : public BaseRoomService {
 public:
-    static constexpr qint64 WarningSeconds = 300;
-
     explicit SellerRoomService(QString orderId = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance())
         : BaseRoomService(std::move(orderId), socketManager) {}
 
     /// Creates the conference when the room has none, or its own can't be found.
     Signal<Unit> enterRoom(const Ref<Room>& room) override;
-    /// It ends the meeting when the booked time is used up.
+    /// Once the booked time is used up, nobody could come back: leaving is then the meeting's end.
     Signal<Unit> exitRoom() override;
 
-    /// Only in the room.
-    qint64 bookedSeconds() const;
+    /// The last five minutes, in which the meeting can't be paused any more.
+    bool isNearItsEnd() const { return room() && serviceDuration() + WarningSeconds > bookedSeconds(); }
+    bool isBeyondItsEnd() const { return room() && serviceDuration() > bookedSeconds(); }
 
     // The state is checked and the clock stopped at the call, so subscribe at once. Each sends when the new state is
     // reached; otherwise the clock goes on as before.
@@ -28,6 +28,8 @@ public:
     Signal<Unit> resume();
     /// Tells the guests and turns the devices off at the call. The clock stays stopped whatever comes of that.
     Signal<Unit> stop();
+    /// Stops a meeting for good, and has the API server record that.
+    void endMeeting();
 
     // These go out at the call.
     Echo agreeSpeakFor(const Ref<RoomMember>& guest) { return sayTo(guest, RoomAction::RespondSpeak, 1); }
@@ -36,6 +38,8 @@ public:
     Echo disableVideoFor(const Ref<RoomMember>& guest) { return sayTo(guest, RoomAction::DisableVideo); }
 
 private:
+    static constexpr qint64 WarningSeconds = 300;
+
     Signal<QString> findConference(const Ref<Room>& room) override;
     void prepareRoom() override;
     bool handleMessage(const RoomMessage& message) override;
@@ -43,6 +47,7 @@ private:
     void onPauseTick() override;
     void reset() override;
 
+    qint64 bookedSeconds() const;
     Signal<QString> createConference(const Ref<Room>& room);
     void notifyCreateRoom();
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
@@ -59,7 +64,6 @@ private:
     /// so it is taken back with each report until that succeeds.
     bool _isPauseInDoubt = false;
     bool _sendEndSoon = false;
-    bool _sendTimeout = false;
     /// A transition that is overtaken by the next ends without a trace.
     Subject<> _transitionBegan;
 };

@@ -53,6 +53,8 @@ void CurrentMeeting::leave() {
     _leaving.send();
     const auto exit = _service ? _service->exitRoom() : Signal<Unit>::empty();
     exit.finally([this, service = _service] {
+            // This may have been called from inside the service, which has just told of the meeting's end.
+            MainQueue::post([service] {});
             if (_service == service)
                 _service = nullptr;
             _isLeaving = false;

@@ -23,12 +23,13 @@ public:
 
     /// From the first step of the way in. The meeting before must have been left.
     void enter(route::Meeting record, Role role, std::shared_ptr<RoomService> service);
-    /// Its screen goes, and the return-to-room bar stands for it. When the other side ends it there, the user is told
-    /// and the meeting is left.
+    /// Its screen goes, and the return-to-room bar stands for it. When it ends there, the user is told and the meeting
+    /// is left.
     void minimise();
     /// Presents the screen of a minimised meeting.
     void bringBack();
-    /// Has the service exit its room, unless it is doing so. At the end, good or bad, there is no current meeting.
+    /// Has the service exit its room, unless it is doing so. At the end, good or bad, there is no current meeting. The
+    /// service itself may call this: it lives at least to the end of the present turn of the main loop.
     void leave();
     /// For a meeting that is lost, or whose screen is destroyed: without the service there is nothing to wait for.
     void drop();

@@ -15,7 +15,7 @@ public:
 
     /// Leaves the conference and the room's socket, then completes or fails.
     virtual Signal<Unit> exitRoom() = 0;
-    /// Sends the text for the user once the other side has ended the meeting.
+    /// Sends the text for the user once the meeting is over.
     virtual Signal<QString> endNotice() const { return Signal<QString>::never(); }
 };
 

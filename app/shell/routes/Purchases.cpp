@@ -2,6 +2,7 @@
 
 #include "app/data/Room.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 
@@ -25,9 +26,9 @@ QString whyOver(const Schedule& timing) {
 void presentRoom(ViewController& screen, const route::Meeting& meeting) {
     const bool isHost = isLoginUser(meeting.sellerId);
     const Schedule& timing = orEmpty(meeting.currentRoom->timeInfo());
-    // The host isn't paid before the end is recorded, and the app may have died before it could do that.
+    // The app may have died before the end was recorded.
     if (isHost && isTimeUsedUp(timing))
-        meeting.currentRoom->closeLive(meeting.scheduleId).start();
+        MeetingEnds::shared().record(meeting.currentRoom);
     if (const QString reason = whyOver(timing); !reason.isEmpty())
         return Alert::show("温馨提示", reason, "好的");
     screen.presentViewController(roomScreenFor(meeting, isHost));

@@ -3,6 +3,7 @@
 #include "app/base/Settings.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/StoredLogin.h"
+#include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/platform/SinaWeiboClass.h"
 #include "app/shell/platform/WeChatClass.h"
 #include "app/shell/routes/Routes.h"
@@ -159,9 +160,11 @@ void SettingsVC::logout() {
     Alert::confirm("是否登出当前账号？", {}, "取消", "是的").subscribe(bag(), [this] {
         // The login may have expired under this screen. The request outlives it.
         if (const Ref<User> user = ModelCenter::sharedCenter().loginUser())
-            user->logout().onSuccessOrEmpty([user] { forgetLogin(user); }).start({}, [](const Error& error) {
-                Alert::show("退出失败", error, "确认");
-            });
+            MeetingEnds::shared()
+                .tryOnceMore()
+                .flatMap([logout = user->logout()] { return logout; })
+                .onSuccessOrEmpty([user] { forgetLogin(user); })
+                .start({}, Alert::reporter("退出失败"));
         popSelf();
     });
 }

@@ -1,5 +1,6 @@
 #include "app/data/Room.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/routes/Purchases.h"
 #include "tests/app/launch/AppTest.h"
 
@@ -164,6 +165,36 @@ TEST_F(MinimisedRoom, AWayIntoTheNextEndsWithTheLoginThatTookIt) {
         EXPECT_FALSE(window.presentedViewController());
         EXPECT_FALSE(user.question());
     }
+}
+
+TEST_F(MinimisedRoom, AnEndThatIsNotRecordedYetIsSentAgainBeforeTheLogoutWhichWaitsForNoSilentService) {
+    constexpr auto ClosePath = "api/video/close";
+    launch(Host);
+    for (const bool isSilent : {false, true}) {
+        SCOPED_TRACE(isSilent);
+        signIn(Host);
+        service.misbehave(ClosePath, Fault::cut());
+        MeetingEnds::shared().record(support::valueOf(Room::roomInfo(peers::sample::MeetingOrderId)));
+        user.answer("好的");
+        service.clearRequests();
+        service.misbehave(ClosePath, isSilent ? Fault::hold() : Fault::delay(100ms));
+        user.setWaitsForNetwork(!isSilent);
+        user.tap("我的");
+        user.tap("设置");
+        user.tap("退出登录");
+        user.answer("是的");
+        EXPECT_EQ(service.requests("api/user/logout").empty(), isSilent);
+        user.wait(5s);
+        ASSERT_TRUE(support::runUntil([&] { return !center.loginUser(); }));
+        QStringList paths;
+        for (const peers::Request& request : service.requests())
+            paths << request.path;
+        EXPECT_LT(paths.indexOf(ClosePath), paths.indexOf("api/user/logout"));
+        EXPECT_EQ(paths.count(ClosePath), 1);
+        service.behave();
+        user.setWaitsForNetwork(true);
+    }
+    MeetingEnds::shared().withdraw(peers::sample::MeetingSlotId);
 }
 
 TEST_F(MinimisedRoom, OnlyTheLastOfSeveralAccountsFollowsOnTheStack) {

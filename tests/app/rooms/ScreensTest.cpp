@@ -5,6 +5,7 @@
 #include "app/rooms/services/BaseRoomService.h"
 #include "app/shell/launch/StackLogin.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/meeting/RoomBar.h"
 #include "app/shell/platform/Device.h"
 #include "app/shell/routes/Purchases.h"
@@ -32,7 +33,10 @@ protected:
         ModelCenter::sharedCenter().conferenceProgressSignal.subscribe(bag,
                                                                        [this](auto progress) { bar.follow(progress); });
     }
-    ~RoomScreens() override { CurrentMeeting::shared().drop(); }
+    ~RoomScreens() override {
+        CurrentMeeting::shared().drop();
+        MeetingEnds::shared().withdraw(MeetingSlotId);
+    }
 
     void open(const Ref<Room>& room, const QString& orderId = MeetingOrderId) {
         const bool isHost = ModelCenter::sharedCenter().loginUser()->userId() == Host.id;
@@ -57,14 +61,16 @@ protected:
         user.waitUntil([&] { return !user.isLoading(); }, "the loading to end");
     }
 
-    /// The host's screen ends the meeting, or else the tap that leaves it from the bar.
-    void runOutOfTime(bool isMinimised = false) {
-        valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+    void openAsHostAt(int served) {
+        valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(served, {}, {}));
         open(roomAs(Host));
+    }
+    void runOutOfTime(bool isMinimised = false) {
+        openAsHostAt(1790);
         if (isMinimised)
             user.back();
         user.wait(20s);
-        isMinimised ? user.tap("退出") : user.answer("好的");
+        user.answer("好的");
         awaitLoading();
     }
     void expectToldOfFailure() {
@@ -158,6 +164,16 @@ TEST_F(RoomScreens, AMinimisedGuestInAnOldConferenceIsToldOfTheEndToo) {
     host->say(CreateRoom);
     EXPECT_TRUE(runUntil([] { return !Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera); }));
     host->say(Stop);
+    expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
+}
+
+TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAlsoWhenTheStackRefusesTheLeave) {
+    const auto host = openAsGuest();
+    user.back();
+    conference.refusesLeaves = true;
+    host->say(Stop);
+    user.waitUntil([&] { return Question::current(); }, "an alert");
+    conference.remove(Guest.id);
     expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
 }
 
@@ -282,10 +298,9 @@ TEST_F(RoomScreens, ADoubleTapGivesTheFloorBackAndDoesNotAskForItAgain) {
     EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
 }
 
-TEST_F(RoomScreens, TheHostsScreenEndsTheMeetingWhenItsTimeIsUp) {
-    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+TEST_F(RoomScreens, TheMeetingEndsOnTheHostsScreenWhenItsTimeIsUp) {
     SocketPeer guest(MeetingSlotId, Guest.id);
-    open(roomAs(Host));
+    openAsHostAt(1790);
     user.tap("countdownBtn");
     user.wait(20s);
     user.answer("确定");
@@ -297,16 +312,76 @@ TEST_F(RoomScreens, TheHostsScreenEndsTheMeetingWhenItsTimeIsUp) {
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
 }
 
-TEST_F(RoomScreens, AHostWhoLeavesAMinimisedMeetingAfterItsTimeEndsIt) {
-    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(1790, {}, {}));
+TEST_F(RoomScreens, AMinimisedMeetingEndsByItselfAndTellsTheHost) {
     SocketPeer guest(MeetingSlotId, Guest.id);
-    open(roomAs(Host));
+    openAsHostAt(1);
+    user.tap("countdownBtn");
+    awaitLoading();
     user.back();
-    user.wait(20s);
+    user.wait(899s);
+    EXPECT_FALSE(user.question());
+    user.wait(1s);
+    expectClosingAlert("交流暂停超过15分钟，交流结束", Host.id);
+    EXPECT_TRUE(guest.hears(Timeout));
+    EXPECT_THAT(api.requests(ClosePath), IsEmpty()) << "nobody has ended it";
+
+    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime({}, {}, MainQueue::now()));
+    openAsHostAt(1790);
+    user.back();
+    user.wait(10s);
+    EXPECT_FALSE(user.question());
+    user.wait(1s);
+    expectClosingAlert("交流已结束，感谢您的参与", Host.id);
+    EXPECT_FALSE(user.sees("回到房间"));
+    EXPECT_TRUE(guest.hears(Stop));
+    EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+}
+
+TEST_F(RoomScreens, AHostWhoLeavesWhenNobodyCouldComeBackEndsTheMeeting) {
+    SocketPeer guest(MeetingSlotId, Guest.id);
+    openAsHostAt(1799);
+    user.back();
+    user.wait(1s);
     user.tap("退出");
     EXPECT_TRUE(guest.hears(Stop));
     expectGone(Host.id);
+    EXPECT_FALSE(user.question());
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+}
+
+TEST_F(RoomScreens, AMeetingThatIsEnteredBeyondItsTimeEndsAtOnce) {
+    openAsHostAt(1801);
+    expectClosingAlert("交流已结束，感谢您的参与", Host.id);
+    EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+}
+
+TEST_F(RoomScreens, AHostWithoutALoginIsOfferedOneBeforeAPauseAndAfterTheEnd) {
+    const support::Recorder offers(ModelCenter::sharedCenter().needLoginSignal);
+    openAsHostAt(1490);
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    user.tap("countdownBtn");
+    EXPECT_EQ(offers.values.size(), 1U);
+    EXPECT_TRUE(user.sees("暂停计时"));
+    api.actAs(Host);
+    user.tap("countdownBtn");
+    awaitLoading();
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    user.wait(1s);
+    user.tap("countdownBtn");
+    EXPECT_EQ(offers.values.size(), 2U);
+    EXPECT_TRUE(user.sees("开始计时"));
+    api.actAs(Host);
+    user.tap("countdownBtn");
+    awaitLoading();
+
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    user.wait(320s);
+    EXPECT_EQ(offers.values.size(), 3U);
+    EXPECT_THAT(api.requests(ClosePath), IsEmpty());
+    api.actAs(Host);
+    user.settle();
+    EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+    expectClosingAlert("交流已结束，感谢您的参与", Host.id);
 }
 
 TEST_F(RoomScreens, AHostIsToldOnTheScreenAndOnTheBarThatTheServiceRefusesTheEnd) {
@@ -332,20 +407,45 @@ TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn)
     user.back();
     user.tap("退出");
 
-    for (const auto& fault : {peers::Fault::cut(), peers::Fault::expiredLogin()}) {
-        api.misbehave(ClosePath, fault);
-        runOutOfTime();
-        expectToldOfFailure();
-    }
-    ModelCenter::sharedCenter().setLoginUser(nullptr);
-    api.clearRequests();
-    user.wait(1min);
-    EXPECT_THAT(api.requests(ClosePath), IsEmpty());
+    runOutOfTime();
+    expectToldOfFailure();
+    user.wait(10min);
+    EXPECT_FALSE(user.question());
     api.behave();
-    api.actAs(Host);
+    api.clearRequests();
     user.wait(5min);
     user.wait(5min);
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+}
+
+TEST_F(RoomScreens, AnEndWaitsForItsHostsNextLoginAndIsNobodyElsesBusiness) {
+    // The service may have recorded an end whose answer was lost with the login, and refuse the second word of it.
+    const std::tuple<const char*, peers::Fault, bool> losses[] = {
+        {"the login has expired", peers::Fault::expiredLogin(), true},
+        {"another account signs in before the answer", peers::Fault::hold(), false},
+    };
+    for (const auto& [event, fault, isToldOfRefusal] : losses) {
+        SCOPED_TRACE(event);
+        api.misbehave(ClosePath, fault);
+        user.setWaitsForNetwork(false);
+        runOutOfTime();
+        EXPECT_TRUE(runUntil([&] { return api.requests(ClosePath).size() == 1; }));
+        api.actAs(Guest);
+        api.behave();
+        user.setWaitsForNetwork(true);
+        user.wait(10min);
+        EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+        EXPECT_FALSE(user.question());
+        api.misbehave(ClosePath, peers::Fault::refuse("交流已结束"));
+        api.actAs(Host);
+        user.settle();
+        EXPECT_EQ(api.requests(ClosePath).size(), 2U);
+        EXPECT_EQ(user.question().has_value(), isToldOfRefusal);
+        if (isToldOfRefusal)
+            user.answer("好的");
+        api.behave();
+        api.clearRequests();
+    }
 }
 
 TEST_F(RoomScreens, AnEndThatDiedWithTheAppIsRecordedWhenTheHostComesBack) {
@@ -395,9 +495,7 @@ TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {
     user.answer("好的");
     user.tap("countdownBtn");
     awaitLoading();
-    user.back();
     user.wait(905s);
-    user.tap("回到房间");
     expectClosingAlert("交流暂停超过15分钟，交流结束", Host.id);
 }
 

@@ -31,18 +31,11 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
         displayTipOfState();
     });
-    buyerService().ending.signal().subscribe(bag(), [this](RoomAction ending) { displayEnding(ending); });
-}
-
-void BaseBuyerRoomVC::displayEnding(RoomAction ending) {
-    if (ending == RoomAction::Stop) {
-        quitFromRoom(EndedText);
-    } else if (ending == RoomAction::Timeout) {
-        quitFromRoom(TimeoutText);
-    } else if (ending == RoomAction::CreateRoom) {
+    const auto isMove = [](RoomAction ending) { return ending == RoomAction::CreateRoom; };
+    service().ending.signal().filter(isMove).subscribe(bag(), [this] {
         logRoom("创建房间卖家新房间");
         quitFromRoom("Tavren网络不稳定，请重新进入聊天室～");
-    }
+    });
 }
 
 void BaseBuyerRoomVC::memberDidJoin(const RoomMember& member) {
@@ -54,7 +47,7 @@ void BaseBuyerRoomVC::memberDidJoin(const RoomMember& member) {
 void BaseBuyerRoomVC::displayTipOfState() {
     const RoomState state = service().state();
     const Ref<RoomMember> host = service().member(meeting().sellerId);
-    if (!service().room() || buyerService().ending() != RoomAction::None)
+    if (!service().room() || service().ending() != RoomAction::None)
         displayTip("");
     else if (state == RoomState::Paused)
         displayTip("交流已暂停，暂停期间不计时");

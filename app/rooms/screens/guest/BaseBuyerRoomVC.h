@@ -19,7 +19,6 @@ private:
     void memberDidJoin(const RoomMember& member) override;
     void memberDidLeave(const RoomMember&) override { displayTipOfState(); }
     void displayTipOfState();
-    void displayEnding(RoomAction ending);
     void displayMute();
     void doSwitchVolume();
     void doQuit();

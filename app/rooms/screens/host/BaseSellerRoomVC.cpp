@@ -1,8 +1,7 @@
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
 
 #include "app/base/Combine.h"
-#include "app/data/Schedule.h"
-#include "app/rooms/services/MeetingEnd.h"
+#include "app/shell/routes/Slots.h"
 #include "app/shell/text/DateUtil.h"
 
 namespace mirovo {
@@ -20,32 +19,17 @@ BaseSellerRoomVC::BaseSellerRoomVC(route::Meeting meeting) : BaseRoomVC(std::mov
 
 void BaseSellerRoomVC::handleRoomInfo() {
     BaseRoomVC::handleRoomInfo();
-    service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { followClock(served); });
-    service().pauseDuration.signal().subscribe(bag(), [this](qint64 paused) { followPause(paused); });
+    service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) {
+        displayCurrentTime(served, sellerService().isBeyondItsEnd());
+        setupRoomSate();
+    });
+    service().pauseDuration.signal().subscribe(
+        bag(), [this](qint64 paused) { _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused)); });
     service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
     service().state.changes().subscribe(bag(), [this] { _rest = MainQueue::after(RestAfterChange, [] {}); });
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
         displayTipOfState();
     });
-}
-
-void BaseSellerRoomVC::followClock(qint64 served) {
-    if (_ending)
-        return;
-    const qint64 booked = sellerService().bookedSeconds();
-    _toEnd = _toEnd || served + SellerRoomService::WarningSeconds > booked;
-    _ending = served > booked;
-    setupRoomSate();
-    displayCurrentTime(served, _ending);
-    if (_ending)
-        doStopConferenceAction();
-}
-
-void BaseSellerRoomVC::followPause(qint64 paused) {
-    _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused));
-    // Not left to the echo of the time-out: the room may have been minimised then, or the socket down.
-    if (paused >= Schedule::LongestPause)
-        quitFromRoom(TimeoutText);
 }
 
 void BaseSellerRoomVC::setupRoomSate() {
@@ -54,7 +38,7 @@ void BaseSellerRoomVC::setupRoomSate() {
         _countdownLabel->setText(caption);
     };
     const RoomState state = service().state();
-    if (state == RoomState::Stopped || (state == RoomState::Serving && _toEnd))
+    if (state == RoomState::Stopped || (state == RoomState::Serving && sellerService().isNearItsEnd()))
         setFace("icn_tv_on_off", "结束计时");
     else if (state == RoomState::Serving)
         setFace("icn_tv_pause", "暂停计时");
@@ -80,9 +64,12 @@ void BaseSellerRoomVC::doRoomSate() {
     case RoomState::Idle:
         return doRoomStateSignal(sellerService().start());
     case RoomState::Serving:
-        return _toEnd ? doStopConference() : doRoomStateSignal(sellerService().pause());
+        if (sellerService().isNearItsEnd())
+            return doStopConference();
+        // The service records a pause and its end, which takes a login. The host's may have expired in the meeting.
+        return requireLogin(*this) ? doRoomStateSignal(sellerService().pause()) : void();
     case RoomState::Paused:
-        return doRoomStateSignal(sellerService().resume());
+        return requireLogin(*this) ? doRoomStateSignal(sellerService().resume()) : void();
     case RoomState::Stopped:
         return;
     }
@@ -97,16 +84,8 @@ void BaseSellerRoomVC::doRoomStateSignal(const Signal<Unit>& transition) {
 
 void BaseSellerRoomVC::doStopConference() {
     Alert::confirm(AlertTitle, "确定结束本次交流", "取消", "确定").subscribe(bag(), [this] {
-        // The time may have run out while the question was open.
-        if (!_ending)
-            doStopConferenceAction();
+        sellerService().endMeeting();
     });
-}
-
-void BaseSellerRoomVC::doStopConferenceAction() {
-    sellerService().stop().start();
-    recordEnd(meeting().currentRoom);
-    quitFromRoom(EndedText);
 }
 
 } // namespace mirovo

@@ -5,8 +5,7 @@
 
 namespace mirovo {
 
-/// The host's control of the clock: one button starts, pauses and, in the last five minutes, ends the meeting. When the
-/// booked time is used up the screen ends it by itself.
+/// The host's control of the clock: one button starts, pauses and, in the last five minutes, ends the meeting.
 class BaseSellerRoomVC : public BaseRoomVC {
 protected:
     explicit BaseSellerRoomVC(route::Meeting meeting);
@@ -18,17 +17,12 @@ private:
     std::shared_ptr<BaseRoomService> makeService() const override {
         return std::make_shared<SellerRoomService>(meeting().orderId);
     }
-    void followClock(qint64 served);
-    void followPause(qint64 paused);
     void setupRoomSate();
     void displayTipOfState();
     void doRoomSate();
     void doRoomStateSignal(const Signal<Unit>& transition);
     void doStopConference();
-    void doStopConferenceAction();
 
-    bool _toEnd = false;  ///< in the last five minutes
-    bool _ending = false; ///< the booked time is used up
     /// While it runs, the button ignores taps.
     Disposable _rest;
     Outlet<Button> _countdownBtn{this, "countdownBtn"};

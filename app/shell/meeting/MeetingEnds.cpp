@@ -1,0 +1,78 @@
+#include "app/shell/meeting/MeetingEnds.h"
+
+#include "app/base/Combine.h"
+#include "app/shell/routes/Slots.h"
+#include "app/ui/overlays/Alert.h"
+
+namespace mirovo {
+
+namespace {
+
+constexpr MainQueue::Duration FirstWait = 5s;
+constexpr MainQueue::Duration LongestWait = 5min;
+constexpr MainQueue::Duration LongestFarewell = 5s;
+
+} // namespace
+
+MeetingEnds& MeetingEnds::shared() {
+    // Never destroyed, like the ModelCenter.
+    static auto* ends = new MeetingEnds;
+    return *ends;
+}
+
+MeetingEnds::MeetingEnds() {
+    ModelCenter::sharedCenter().followLoginUser().skip(1).subscribe(_bag, [this] { sendAll(); });
+}
+
+void MeetingEnds::record(const Ref<Room>& room) {
+    const SlotId id = room->timeInfo()->scheduleId();
+    End& end = _ends.insert_or_assign(id, End{room, FirstWait}).first->second;
+    if (requireLogin())
+        send(id, end);
+}
+
+Signal<Unit> MeetingEnds::tryOnceMore() {
+    return Signal<Unit>::defer([this] {
+        sendAll();
+        const auto answered = _requests.signal().filter([](int count) { return count == 0; });
+        return merge(answered.toUnit(), MainQueue::interval(LongestFarewell).toUnit()).first();
+    });
+}
+
+void MeetingEnds::sendAll() {
+    // One that is refused at once leaves the table.
+    for (auto next = _ends.begin(); next != _ends.end();) {
+        auto& [id, end] = *next++;
+        send(id, end);
+    }
+}
+
+void MeetingEnds::send(const SlotId& id, End& end) {
+    end.work->clear();
+    if (!isLoginUser(end.room->user()->userId()))
+        return;
+    const Signal<bool> request([this, call = end.room->closeLive(id)](const Sink<bool>& sink) {
+        _requests = _requests() + 1;
+        sink.onDispose([this] { _requests = _requests() - 1; });
+        call.feed(sink);
+    });
+    // One that is given up for the next may have been heard all the same, and the service then refuses the repetition.
+    const bool isNews = std::exchange(end.isNews, false);
+    // An expired login brings no value. The app has asked the user to sign in, which sends this again.
+    request.onEmpty([this, id, isNews] { _ends.at(id).isNews = isNews; })
+        .subscribe(
+            *end.work, [this, id] { withdraw(id); },
+            [this, id, isNews](const Error& error) { onFailure(id, error, isNews); });
+}
+
+void MeetingEnds::onFailure(const SlotId& id, const Error& error, bool isNews) {
+    End& end = _ends.at(id);
+    if (isNews && isLoginUser(end.room->user()->userId()))
+        Alert::show("温馨提示", "操作出错", "好的");
+    if (error.isRefusal())
+        return withdraw(id);
+    MainQueue::after(*end.work, end.wait, [this, id] { send(id, _ends.at(id)); });
+    end.wait = std::min(2 * end.wait, LongestWait);
+}
+
+} // namespace mirovo
