@@ -150,6 +150,11 @@ void UdpConnectionI::dropStream() {
     _probe = false;
 }
 
+// The order counts:
+// - An answered probe shows that the path is up, even if the answer took longer than the time-out allows.
+// - A stream that has failed is given up before silence is judged, since the question for that would go over it.
+// - A watch ends only when neither calls nor raw data are unanswered any more.
+// - A call that has waited for a while shows no fault yet, so it comes last. The question that it causes may show one.
 UdpConnectionI::Due UdpConnectionI::whatIsDue(unsigned now) {
     const PairState pair = state();
     const bool isResting = pair.life() == PairState::Life::Lost && !_returnPace.load().isDue(now);
