@@ -170,11 +170,12 @@ TEST_F(MinimisedRoom, AWayIntoTheNextEndsWithTheLoginThatTookIt) {
 TEST_F(MinimisedRoom, AnEndThatIsNotRecordedYetIsSentAgainBeforeTheLogoutWhichWaitsForNoSilentService) {
     constexpr auto ClosePath = "api/video/close";
     launch(Host);
+    const Ref<Room> room = support::valueOf(Room::roomInfo(peers::sample::MeetingOrderId));
     for (const bool isSilent : {false, true}) {
         SCOPED_TRACE(isSilent);
         signIn(Host);
         service.misbehave(ClosePath, Fault::cut());
-        MeetingEnds::shared().record(support::valueOf(Room::roomInfo(peers::sample::MeetingOrderId)));
+        MeetingEnds::shared().record(room);
         user.answer("好的");
         service.clearRequests();
         service.misbehave(ClosePath, isSilent ? Fault::hold() : Fault::delay(100ms));
