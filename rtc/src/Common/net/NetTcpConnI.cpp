@@ -9,6 +9,7 @@ namespace {
 
 constexpr unsigned CongestedBytes = 512 * 1024;
 constexpr unsigned MaxQueuedBytes = 64 * 1024 * 1024;
+constexpr int StalledMs = 1000;
 constexpr size_t MaxPiecesPerWrite = 256;
 constexpr size_t ReadBytes = 64 * 1024;
 
@@ -48,8 +49,13 @@ int NetTcpConnI::sendAll(std::span<const Stream> parts) {
 
 int NetTcpConnI::sendPerishable(int, int, const Stream& data) {
     const std::lock_guard lock(_mutex);
-    const bool isLate = !_queue.empty() || _stallWatch.isStalled(_entity.use(0, socket_unconfirmed), getCurTicks());
-    return isLate ? 0 : enqueue({&data, 1});
+    return !_queue.empty() || isStalled() ? 0 : enqueue({&data, 1});
+}
+
+// On a long path every confirmation takes its time.
+bool NetTcpConnI::isStalled() {
+    const int heldMs = _stallWatch.heldMs(_entity.use(0, socket_unconfirmed), getCurTicks());
+    return heldMs >= StalledMs && heldMs >= 2 * _entity.use(0, socket_round_trip);
 }
 
 int NetTcpConnI::enqueue(std::span<const Stream> parts) {

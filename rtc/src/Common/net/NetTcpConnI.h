@@ -41,6 +41,7 @@ private:
 
     void markReady();
     // These need the lock.
+    bool isStalled();
     int enqueue(std::span<const Stream> parts);
     void flush();
     [[nodiscard]] Handle<NetReceiver> shut();

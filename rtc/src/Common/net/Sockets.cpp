@@ -3,7 +3,8 @@
 #include "rtc/src/Common/net/NetLog.h"
 
 #include <linux/sockios.h>
-#include <netinet/tcp.h>
+#include <linux/tcp.h>
+#include <netinet/in.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 
@@ -139,6 +140,12 @@ bool socket_has_route(const net_addr& peer) {
 int socket_unconfirmed(int fd) {
     int bytes = 0;
     return ioctl(fd, SIOCOUTQ, &bytes) == 0 ? bytes : 0;
+}
+
+int socket_round_trip(int fd) {
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    return getsockopt(fd, IPPROTO_TCP, TCP_INFO, &info, &size) == 0 ? int(info.tcpi_min_rtt / 1000) : 0;
 }
 
 } // namespace Common

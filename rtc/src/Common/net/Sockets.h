@@ -29,6 +29,8 @@ bool socket_has_route(const net_addr& peer);
 
 /// How many bytes a TCP socket has taken that its peer hasn't confirmed.
 int socket_unconfirmed(int fd);
+/// The shortest that a TCP socket has measured of late, in ms.
+int socket_round_trip(int fd);
 
 inline bool wouldBlock(int error) {
     return error == EAGAIN || error == EINPROGRESS;
