@@ -1,5 +1,6 @@
 // Real sound and pictures through the room server.
 #include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/send/LayeredEncoder.h"
 #include "rtc/src/client/Vyx.h"
 #include "rtc/src/toolbox/ByteWriter.h"
@@ -20,6 +21,7 @@ using testing::IsEmpty;
 void writeSvcFile(const std::string& path) {
     const qivmme::LayerPlan layers{{192, 108, 15, 60'000}, {384, 216, 15, 120'000}, {768, 432, 15, 240'000}};
     const qivmme::Portrait portrait("ann", 768, 432);
+    const auto coding = qivmme::codingOf(qivmme::VideoCodecType::H264Svc);
     qivmme::LayeredEncoder encoder;
     rtc::Bytes file;
     rtc::ByteWriter out(file);
@@ -27,7 +29,7 @@ void writeSvcFile(const std::string& path) {
     for (int index = 0; index < 16; ++index) {
         qivmme::I420Frame picture = portrait.frameAt(index / 15.0);
         picture.captureTimeMs = index * 1000 / 15;
-        const std::vector<qivmme::EncodedFrame> frames = encoder.encode(picture, {layers, 4}, false).frames;
+        const std::vector<qivmme::EncodedFrame> frames = encoder.encode(picture, {coding, layers, 4}, false).frames;
         for (const qivmme::EncodedFrame& frame : frames) {
             const uint32_t endOfFrame = &frame == &frames.back() ? 0x8000 : 0;
             out.u8(uint8_t(frame.units.size())).u16(uint16_t(endOfFrame | frame.layer.word()));
