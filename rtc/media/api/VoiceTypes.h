@@ -9,12 +9,11 @@ namespace qivmme {
 /// Where a call says so, this channel stands for all of them or for the engine as a whole. Other calls refuse it.
 constexpr int AllChannels = -1;
 
-/// The engine lists "opus", "AAC", "AMR", "AMR-WB", "PCMU", "PCMA", "G722", "telephone-event", "red", "CN" and "L16"
-/// (at 16 and at 32 kHz).
+/// One of those that VoECodec lists, or a variant of it.
 struct AudioCodec {
     std::string name;
     int payloadType = -1;
-    int sampleRate = 0; ///< of the sound; the RTP clock is 48000 for "opus" and 8000 for "G722" whatever this says
+    int sampleRate = 0; ///< of the sound; some codecs have another RTP clock
     int packetSize = 0; ///< in samples
     int channels = 1;
     int bitRate = 0;
@@ -78,8 +77,8 @@ struct VoiceRtcpStatistics {
     uint32_t cumulativeLost = 0;
     uint32_t lossPercent = 0; ///< the same in hundredths
     uint32_t extendedHighestSequence = 0;
-    uint32_t jitter = 0; ///< in units of the RTP clock
-    int rttMs = -1;      ///< -1 when unknown
+    uint32_t jitterMs = 0;
+    int rttMs = -1; ///< -1 when unknown
 };
 
 /// The bytes are those of the payloads.

@@ -105,10 +105,6 @@ std::optional<qivmme::AudioCodec> GetCodecByType(qivmme::VoECodec& engine, uint3
     }
 }
 
-int rtpClockOf(const qivmme::AudioCodec& codec) {
-    return codec.name == "opus" ? 48000 : codec.name == "G722" ? 8000 : codec.sampleRate;
-}
-
 std::optional<std::string> normalise(MvcCdcCfg& codec) {
     uint32_t frameTime = 20;
     switch (GetCdcEncoding(codec.name)) {

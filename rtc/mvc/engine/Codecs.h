@@ -24,9 +24,6 @@ std::optional<qivmme::AudioCodec> engineCodecOf(qivmme::VoECodec& engine, const 
 /// The codec that a recording of that MVC_FILE_TYPE is written with.
 std::optional<qivmme::AudioCodec> GetCodecByType(qivmme::VoECodec& engine, uint32_t fileType, bool adts);
 
-/// The ticks a second of the codec's RTP time stamps.
-int rtpClockOf(const qivmme::AudioCodec& codec);
-
 /// Rounds the packet time and the bit rate to what the codec can do. Gives a complaint when there is no such value.
 std::optional<std::string> normalise(MvcCdcCfg& codec);
 /// Whether a stream takes the record's packet time.

@@ -1,7 +1,6 @@
 #include "rtc/mvc/stream/StreamStatistics.h"
 
 #include "rtc/mme/common/QualityRating.h"
-#include "rtc/mvc/engine/Codecs.h"
 #include "rtc/mvc/stream/TrafficTotals.h"
 #include "rtc/src/clock/Clock.h"
 
@@ -26,10 +25,8 @@ enum : size_t { SummaryPackets = 1, SummaryBitRate };
 /// From a direction's row of packets.
 enum : size_t { LostOffset = 1, LossRatioOffset, JitterOffset, BitRateOffset };
 
-/// 0 for a codec that could not be read.
-uint32_t jitterInMs(const VoiceRtcpStatistics& report, const AudioCodec& codec) {
-    const int ticksPerMs = rtpClockOf(codec) / 1000;
-    return ticksPerMs > 0 ? report.jitter / ticksPerMs : 0;
+uint32_t ratingOf(const VoiceRtcpStatistics& report) {
+    return rateQuality(report.rttMs, report.lossPercent, report.jitterMs);
 }
 
 double kbitPerSecond(uint32_t bytes, std::chrono::nanoseconds time) {
@@ -40,10 +37,6 @@ double kbitPerSecond(uint32_t bytes, std::chrono::nanoseconds time) {
 
 StreamStatistics::Direction::Direction(MvcDirection whichWay, size_t firstRow)
     : way(whichWay), packetsRow(firstRow), summary(SummaryLabels) {}
-
-uint32_t StreamStatistics::Reception::rating() const {
-    return rateQuality(report.rttMs, report.lossPercent, jitterMs);
-}
 
 StreamStatistics::StreamStatistics(StreamChannel& channel, Sources sources)
     : _channel(channel), _sources(sources), _sent(MvcDirection::Send, row::SentPackets),
@@ -77,20 +70,20 @@ std::vector<MvcEvnt> StreamStatistics::StatsUpdate() {
     const auto received = receiveSide();
     show(_sent, sent);
     show(_received, received);
-    if (sent && sent->report.rttMs >= 0)
-        _channel.text.setNumber(row::Rtt, sent->report.rttMs);
+    if (sent && sent->rttMs >= 0)
+        _channel.text.setNumber(row::Rtt, sent->rttMs);
     else
         _channel.text.setUnavailable(row::Rtt);
 
     std::vector<MvcEvnt> events;
     const uint32_t receivedRating = received ? addReceiveSample(*received) : 0;
-    announce(_sent, sent ? sent->rating() : 0, events);
+    announce(_sent, sent ? ratingOf(*sent) : 0, events);
     announce(_received, receivedRating, events);
     _channel.text.set(row::NetworkStatus, qualityName(receivedRating));
 
     bool fecOn = false;
     _channel.engine.rtpRtcp().GetFECStatus(_channel.number, fecOn);
-    const bool counted = sampleTraffic(now, received ? received->report.cumulativeLost : 0, fecOn);
+    const bool counted = sampleTraffic(now, received ? received->cumulativeLost : 0, fecOn);
     if (_sources.adaptiveRate.isEnabled())
         sampleCodecRate(fecOn, events);
 
@@ -101,43 +94,39 @@ std::vector<MvcEvnt> StreamStatistics::StatsUpdate() {
     return events;
 }
 
-std::optional<StreamStatistics::Reception> StreamStatistics::sendSide(Time now) const {
+std::optional<VoiceRtcpStatistics> StreamStatistics::sendSide(Time now) const {
     VoiceRtcpStatistics report;
     if (!_sent.startedAt || now - *_sent.startedAt <= ReportsSettle ||
         _channel.engine.rtpRtcp().GetSentRTCPStatistics(_channel.number, report) != 0)
         return std::nullopt;
-    AudioCodec codec;
-    _channel.engine.codec().GetSendCodec(_channel.number, codec);
-    return Reception{report, jitterInMs(report, codec)};
+    return report;
 }
 
-std::optional<StreamStatistics::Reception> StreamStatistics::receiveSide() const {
+std::optional<VoiceRtcpStatistics> StreamStatistics::receiveSide() const {
     VoiceRtcpStatistics report;
     if (!_received.startedAt || _channel.engine.rtpRtcp().GetReceivedRTCPStatistics(_channel.number, report) != 0)
         return std::nullopt;
-    AudioCodec codec;
-    _channel.engine.codec().GetRecCodec(_channel.number, codec);
-    return Reception{report, jitterInMs(report, codec)};
+    return report;
 }
 
-void StreamStatistics::show(const Direction& direction, const std::optional<Reception>& reception) {
-    if (!reception) {
+void StreamStatistics::show(const Direction& direction, const std::optional<VoiceRtcpStatistics>& report) {
+    if (!report) {
         for (const size_t offset : {LostOffset, LossRatioOffset, JitterOffset})
             _channel.text.setUnavailable(direction.packetsRow + offset);
         return;
     }
-    _channel.text.setNumber(direction.packetsRow + LostOffset, reception->report.cumulativeLost);
-    _channel.text.setNumber(direction.packetsRow + LossRatioOffset, reception->report.lossPercent);
-    _channel.text.setNumber(direction.packetsRow + JitterOffset, reception->jitterMs);
+    _channel.text.setNumber(direction.packetsRow + LostOffset, report->cumulativeLost);
+    _channel.text.setNumber(direction.packetsRow + LossRatioOffset, report->lossPercent);
+    _channel.text.setNumber(direction.packetsRow + JitterOffset, report->jitterMs);
 }
 
 /// Gives the sample's rating, which is the worst when no packet has come since the last.
-uint32_t StreamStatistics::addReceiveSample(const Reception& reception) {
-    const uint32_t before = std::exchange(_highestSequence, reception.report.extendedHighestSequence);
-    _rttSum += std::max(reception.report.rttMs, 0);
-    _jitterSum += reception.jitterMs;
+uint32_t StreamStatistics::addReceiveSample(const VoiceRtcpStatistics& report) {
+    const uint32_t before = std::exchange(_highestSequence, report.extendedHighestSequence);
+    _rttSum += std::max(report.rttMs, 0);
+    _jitterSum += report.jitterMs;
     ++_receiveSamples;
-    return before != 0 && before == _highestSequence ? 1 : reception.rating();
+    return before != 0 && before == _highestSequence ? 1 : ratingOf(report);
 }
 
 void StreamStatistics::announce(Direction& direction, uint32_t rating, std::vector<MvcEvnt>& events) const {
@@ -239,11 +228,7 @@ int StreamStatistics::RtcpGetSta(MvcRtcpStats& statistics) const {
         failed(rtp.GetSentRTCPStatistics(_channel.number, statistics.report), "get rtcp statistics.") ||
         failed(rtp.GetRTCPStatistics(_channel.number, statistics.counters), "get rtp statistics."))
         return ZOS_FAILED;
-    // Until a codec is chosen the engine sends PCMU.
-    AudioCodec codec{.name = "PCMU", .sampleRate = 8000};
-    _channel.engine.codec().GetSendCodec(_channel.number, codec);
     statistics.recentLossPercent = statistics.report.fractionLost * 100 / 256;
-    statistics.jitterMs = jitterInMs(statistics.report, codec);
     return ZOS_OK;
 }
 

@@ -20,7 +20,6 @@ struct MvcTrafficStats {
 /// The peer's last report on what a stream sends.
 struct MvcRtcpStats {
     uint32_t recentLossPercent = 0;
-    uint32_t jitterMs = 0;
     qivmme::VoiceRtcpStatistics report;
     qivmme::VoiceDataCounters counters;
 };
@@ -71,18 +70,10 @@ private:
         uint32_t bitRate = 0;
     };
 
-    /// What the engine reports on a direction.
-    struct Reception {
-        qivmme::VoiceRtcpStatistics report;
-        uint32_t jitterMs;
-
-        uint32_t rating() const;
-    };
-
-    std::optional<Reception> sendSide(Time now) const;
-    std::optional<Reception> receiveSide() const;
-    void show(const Direction& direction, const std::optional<Reception>& reception);
-    uint32_t addReceiveSample(const Reception& reception);
+    std::optional<qivmme::VoiceRtcpStatistics> sendSide(Time now) const;
+    std::optional<qivmme::VoiceRtcpStatistics> receiveSide() const;
+    void show(const Direction& direction, const std::optional<qivmme::VoiceRtcpStatistics>& report);
+    uint32_t addReceiveSample(const qivmme::VoiceRtcpStatistics& report);
     void announce(Direction& direction, uint32_t rating, std::vector<MvcEvnt>& events) const;
     bool sampleTraffic(Time now, uint32_t lost, bool fecOn);
     std::optional<float> sampleRate(Direction& direction, uint32_t packets, uint32_t bytes, Time elapsed);

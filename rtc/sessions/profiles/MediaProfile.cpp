@@ -147,26 +147,20 @@ bool MediaProfile::validateVoice(bool refill) {
         mnpLog.error("ValidMvc get support codecs.");
         return false;
     }
+    std::map<std::string, CodecSlot*> slots;
+    for (auto& [name, slot] : voice.codecs) {
+        slots[name] = &slot;
+        if (refill || slot.name != name)
+            slot.annexB = name == "G729";
+    }
     std::vector<CodecSlot> offers;
     for (const MvcCdcCfg& codec : codecs) {
         const uint32_t samplingRate = codec.name == "opus" ? OpusSamplingRate : codec.clockRate;
         offers.push_back({true, codec.name, codec.payloadType, codec.bitRate, samplingRate});
         if (codec.name == "telephone-event" && (refill || voice.dtmfPayload == 0))
             voice.dtmfPayload = codec.payloadType;
-        if (codec.name == "G729" && (refill || voice.g729.name != codec.name))
-            voice.g729.annexB = true;
     }
-    voice.codecNames = fillSlots({{"PCMU", &voice.pcmu},
-                                  {"PCMA", &voice.pcma},
-                                  {"GSM", &voice.gsm},
-                                  {"G722", &voice.g722},
-                                  {"G729", &voice.g729},
-                                  {"iLBC", &voice.ilbc},
-                                  {"AMR", &voice.amr},
-                                  {"AMR-WB", &voice.amrWb},
-                                  {"iSAC", &voice.isac},
-                                  {"opus", &voice.opus}},
-                                 offers, refill);
+    voice.codecNames = fillSlots(slots, offers, refill);
     if (voice.redSlot.name.empty() && Mme_CfgGetBool("audio.red"))
         voice.redSlot = {true, "red", VoiceRedPayload};
     validateAudioDevices();

@@ -1,6 +1,7 @@
 // Where the media profile's settings stand in the file.
 
 #include "rtc/sessions/profiles/MediaProfile.h"
+#include "rtc/src/toolbox/Text.h"
 
 namespace rtc {
 namespace {
@@ -45,11 +46,18 @@ Fields voiceCodec(CodecSlot& slot) {
     return videoCodec(slot) + Fields{{"SamplingRate", &slot.samplingRate}};
 }
 
-Fields amrCodec(AmrSlot& slot) {
-    return voiceCodec(slot) + Fields{{"opt", &slot.modeSet},
-                                     {"align", &slot.octetAligned},
-                                     {"ModeChangePeriod", &slot.modeChangePeriod},
-                                     {"ModeChangeCapability", &slot.modeChangeCapability}};
+/// What the file keeps of that codec alone.
+Fields parameters(const std::string& name, VoiceCodecSlot& slot) {
+    if (name == "G729")
+        return {{"annexb", &slot.annexB}};
+    if (name == "AMR" || name == "AMR-WB")
+        return {{"opt", &slot.modeSet},
+                {"align", &slot.octetAligned},
+                {"ModeChangePeriod", &slot.modeChangePeriod},
+                {"ModeChangeCapability", &slot.modeChangeCapability}};
+    if (name == "opus")
+        return {{"MaxPlaybackRate", &slot.maxPlaybackRate}, {"MaxCaptureRate", &slot.maxCaptureRate}};
+    return {};
 }
 
 ProfileTable videoEngine(VideoSettings& video) {
@@ -118,19 +126,19 @@ ProfileTable voiceEngine(VoiceSettings& voice) {
     };
 }
 
-ProfileTable codecs(VoiceSettings& voice, VideoSettings& video) {
+/// Their elements are in capitals and without hyphens.
+ProfileTable voiceCodecs(VoiceSettings& voice) {
+    ProfileTable table;
+    for (auto& [name, slot] : voice.codecs) {
+        std::string element = toUpper(name);
+        std::erase(element, '-');
+        table.push_back({"MEDIA/CODEC/" + element, voiceCodec(slot) + parameters(name, slot)});
+    }
+    return table;
+}
+
+ProfileTable otherCodecs(VoiceSettings& voice, VideoSettings& video) {
     return {
-        {"MEDIA/CODEC/PCMU", voiceCodec(voice.pcmu)},
-        {"MEDIA/CODEC/PCMA", voiceCodec(voice.pcma)},
-        {"MEDIA/CODEC/GSM", voiceCodec(voice.gsm)},
-        {"MEDIA/CODEC/G729", voiceCodec(voice.g729) + Fields{{"annexb", &voice.g729.annexB}}},
-        {"MEDIA/CODEC/ILBC", voiceCodec(voice.ilbc)},
-        {"MEDIA/CODEC/AMR", amrCodec(voice.amr)},
-        {"MEDIA/CODEC/AMRWB", amrCodec(voice.amrWb)},
-        {"MEDIA/CODEC/G722", voiceCodec(voice.g722)},
-        {"MEDIA/CODEC/ISAC", voiceCodec(voice.isac)},
-        {"MEDIA/CODEC/OPUS", voiceCodec(voice.opus) + Fields{{"MaxPlaybackRate", &voice.opus.maxPlaybackRate},
-                                                             {"MaxCaptureRate", &voice.opus.maxCaptureRate}}},
         {"MEDIA/CODEC/ARED", payloadFormat(voice.redSlot)},
         {"MEDIA/CODEC/H263", videoCodec(video.h263)},
         {"MEDIA/CODEC/H264", videoCodec(video.h264) + Fields{{"Profile", &video.h264.profile},
@@ -171,7 +179,8 @@ ProfileTable MediaProfile::systemFields() {
           {"Relay", &ice.relay}}},
         {"MEDIA/DTMF", {{"Payload", &voice.dtmfPayload}}},
     };
-    return transport + videoEngine(video) + networks + voiceEngine(voice) + codecs(voice, video) + rest;
+    return transport + videoEngine(video) + networks + voiceEngine(voice) + voiceCodecs(voice) +
+           otherCodecs(voice, video) + rest;
 }
 
 } // namespace rtc

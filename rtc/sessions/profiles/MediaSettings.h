@@ -24,19 +24,18 @@ struct CodecSlot {
     uint32_t samplingRate = 0;
 };
 
-struct G729Slot : CodecSlot {
+/// With the parameters of every codec; only its own count.
+struct VoiceCodecSlot : CodecSlot {
+    /// Of G.729.
     bool annexB = false;
-};
 
-struct AmrSlot : CodecSlot {
-    /// A bit for each mode.
+    // Of the two AMR codecs. The set has a bit for each mode.
     uint32_t modeSet = 0xFF;
     bool octetAligned = false;
     uint32_t modeChangePeriod = 0;
     uint32_t modeChangeCapability = 0;
-};
 
-struct OpusSlot : CodecSlot {
+    // Of Opus.
     uint32_t maxPlaybackRate = 32000;
     uint32_t maxCaptureRate = 32000;
 };
@@ -70,10 +69,11 @@ struct VoiceSettings {
     std::string outputDevice = DefaultDevice;
     uint32_t dtmfPayload = 101;
 
-    CodecSlot pcmu, pcma, gsm, ilbc, g722, isac, redSlot;
-    G729Slot g729;
-    AmrSlot amr, amrWb;
-    OpusSlot opus;
+    /// Every codec that a call can name, whether the engine has it or not, in the order of the file.
+    std::vector<std::pair<std::string, VoiceCodecSlot>> codecs{{"PCMU", {}}, {"PCMA", {}}, {"GSM", {}},    {"G729", {}},
+                                                               {"iLBC", {}}, {"AMR", {}},  {"AMR-WB", {}}, {"G722", {}},
+                                                               {"iSAC", {}}, {"opus", {}}};
+    CodecSlot redSlot;
     /// The codecs that the engine has, in its order.
     std::vector<std::string> codecNames;
 };

@@ -129,7 +129,8 @@ TEST_F(Files, AProfileIsMigratedAndHeldAgainstTheEngines) {
     EXPECT_EQ(Msp_GetService(MspService::LogUpload)->port, 9001);
     EXPECT_EQ(Mnp_DbLocate()->mtu, 1400);
     EXPECT_EQ(Mnp_DbLocate()->voice.ports.min, 40000);
-    EXPECT_FALSE(Mnp_DbLocate()->voice.isac.on);
+    for (const auto& [name, slot] : Mnp_DbLocate()->voice.codecs)
+        EXPECT_EQ(slot.on, name != "GSM" && name != "G729" && name != "iLBC" && name != "iSAC") << name;
     EXPECT_THAT(Mtp_DbLocate()->videoCodecs.names(), ElementsAre("H264-SVC", "H264"));
     EXPECT_THAT(readFile(profileFile()),
                 AllOf(HasSubstr("<Version>6<"), ContainsRegex("<Name/>\\s*<Port>3478<"), HasSubstr("<TryCount>9<")));

@@ -22,8 +22,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     ReceiveStream& stream = channel.receiveStream();
     stream.setPlaying(true);
     stream.buffer().setCapacity(Capacity);
-    for (const CodecKind kind : {CodecKind::Amr, CodecKind::AmrWb})
-        stream.payloadTypes().setAmrFormat(kind, AmrFormat(input.ConsumeBool()));
+    for (const char* const codec : {"AMR", "AMR-WB"})
+        stream.payloadTypes().setAmrFormat(codec, AmrFormat(input.ConsumeBool()));
 
     uint16_t sequence = 0;
     uint32_t timestamp = 0;

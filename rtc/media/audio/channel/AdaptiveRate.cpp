@@ -40,7 +40,7 @@ void AdaptiveRate::restart() {
     const AudioCodec& codec = _stream.codec();
     _stream.setRate(codec.bitRate, packetSamples(codec) / SamplesPerMs);
     _toPeer.reset();
-    if (!_on || kindOf(codec) == CodecKind::Aac)
+    if (!_on)
         return;
     const int nominal = std::clamp(codec.bitRate, 0, 1'000'000) + headerBps(_stream.packetMs());
     // A codec of a fixed rate can't keep to a range that ends below it.
@@ -84,18 +84,19 @@ void AdaptiveRate::apply(const std::optional<SendBandwidthEstimation::Update>& u
     const AudioCodec& codec = _stream.codec();
     const auto wireBps = static_cast<int>(update->rate);
     const int neededBps = movesCodecRate() ? std::min(codec.bitRate, GoodSpeechBps) : codec.bitRate;
-    // Longer packets of L16 wouldn't fit a datagram.
-    const int longestMs = kindOf(codec) == CodecKind::L16 ? 0 : LongestPacketMs;
     int packetMs = packetSamples(codec) / SamplesPerMs;
-    while (packetMs < longestMs && wireBps - headerBps(packetMs) < neededBps)
-        packetMs = (packetMs / PacketStepMs + 1) * PacketStepMs;
+    while (packetMs < LongestPacketMs && wireBps - headerBps(packetMs) < neededBps) {
+        const int longerMs = (packetMs / PacketStepMs + 1) * PacketStepMs;
+        if (!takesPackets(codec, longerMs * SamplesPerMs))
+            break;
+        packetMs = longerMs;
+    }
     const int codecBps = std::max(wireBps - headerBps(packetMs), LowestCodecBps);
     _stream.setRate(movesCodecRate() ? codecBps : codec.bitRate, packetMs);
 }
 
 bool AdaptiveRate::movesCodecRate() const {
-    const std::optional<CodecKind> kind = kindOf(_stream.codec());
-    return _adaptsCodecRate && (kind == CodecKind::Opus || kind == CodecKind::Amr || kind == CodecKind::AmrWb);
+    return _adaptsCodecRate && findCodec(_stream.codec())->changesBitRate;
 }
 
 uint16_t AdaptiveRate::rttMs() const {

@@ -1,6 +1,5 @@
 #include "rtc/media/audio/channel/PayloadTypes.h"
 
-#include "rtc/media/audio/codecs/Dtmf.h"
 #include "rtc/media/rtp/RtpPacket.h"
 
 namespace qivmme::audio {
@@ -11,14 +10,13 @@ PayloadTypes::PayloadTypes() {
 }
 
 bool PayloadTypes::add(const AudioCodec& codec) {
-    const std::optional<CodecKind> kind = kindOf(codec);
-    if (!kind || !rtp::isPayloadType(codec.payloadType))
+    const KnownCodec* const known = findCodec(codec);
+    if (!known || !rtp::isPayloadType(codec.payloadType))
         return false;
-    // These two have a type for each rate.
-    const bool byRate = kind == CodecKind::L16 || kind == CodecKind::ComfortNoise;
-    Entry added{codec, *kind};
+    const bool byRate = known->records.size() > 1 || known->content == KnownCodec::Content::Noise;
+    Entry added{codec, known};
     for (auto held = _entries.begin(); held != _entries.end(); ++held) {
-        if (held->second.kind == kind && (!byRate || held->second.codec.sampleRate == codec.sampleRate)) {
+        if (held->second.known == known && (!byRate || held->second.codec.sampleRate == codec.sampleRate)) {
             added.decoder = held->second.decoder;
             _entries.erase(held);
             break;
@@ -28,10 +26,10 @@ bool PayloadTypes::add(const AudioCodec& codec) {
     return true;
 }
 
-void PayloadTypes::setAmrFormat(CodecKind kind, AmrFormat format) {
-    _amrFormats[kind] = format;
+void PayloadTypes::setAmrFormat(std::string_view name, AmrFormat format) {
+    _amrFormats[name] = format;
     for (auto& [type, entry] : _entries)
-        if (entry.kind == kind)
+        if (entry.known->name == name)
             entry.decoder.reset();
 }
 
@@ -40,11 +38,9 @@ const PayloadTypes::Entry* PayloadTypes::find(uint8_t type) {
     if (found == _entries.end())
         return nullptr;
     Entry& entry = found->second;
-    if (!entry.decoder && entry.kind == CodecKind::TelephoneEvent)
-        entry.decoder = makeTelephoneEventDecoder();
-    else if (!entry.decoder)
+    if (!entry.decoder)
         entry.decoder =
-            makeDecoder(entry.codec, _amrFormats.emplace(entry.kind, AmrFormat::OctetAligned).first->second);
+            makeDecoder(entry.codec, _amrFormats.emplace(entry.known->name, AmrFormat::OctetAligned).first->second);
     return &entry;
 }
 

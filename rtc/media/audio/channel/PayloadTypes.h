@@ -11,7 +11,7 @@ class PayloadTypes {
 public:
     struct Entry {
         AudioCodec codec;
-        CodecKind kind;
+        const KnownCodec* known;
         /// Made at the first packet. Null for AAC and RED.
         std::shared_ptr<Decoder> decoder{};
     };
@@ -20,15 +20,16 @@ public:
 
     /// Moves the codec to its payload type, in place of whichever had that. False for an unknown codec or type.
     bool add(const AudioCodec& codec);
-    /// `kind` is one of the two AMR codecs.
-    void setAmrFormat(CodecKind kind, AmrFormat format);
+    /// For "AMR" or "AMR-WB".
+    void setAmrFormat(std::string_view name, AmrFormat format);
 
     /// Null for an unknown type.
     const Entry* find(uint8_t type);
 
 private:
     std::map<int, Entry> _entries;
-    std::map<CodecKind, AmrFormat> _amrFormats;
+    /// By name.
+    std::map<std::string_view, AmrFormat> _amrFormats;
 };
 
 } // namespace qivmme::audio

@@ -8,6 +8,8 @@
 namespace qivmme::audio {
 namespace {
 
+using enum KnownCodec::Content;
+
 /// A packet that is further behind than this belongs to a sender who has started again.
 constexpr int MaxMisorder = 100;
 
@@ -35,18 +37,18 @@ bool ReceiveStream::add(const rtp::RtpPacket& packet) {
         return true;
     std::vector<rtp::RedBlock> blocks = {{packet.payloadType(), 0, packet.payload()}};
     const PayloadTypes::Entry* type = _types.find(packet.payloadType());
-    if (type && type->kind == CodecKind::Red) {
+    if (type && type->known->content == Redundancy) {
         blocks = rtp::parseRed(packet.payload()).value_or(std::vector<rtp::RedBlock>());
         type = blocks.empty() ? nullptr : _types.find(blocks.back().payloadType);
     }
     if (!type || !type->decoder)
         return false;
     const rtc::ByteSpan payload = blocks.back().data;
-    const bool isEvent = type->kind == CodecKind::TelephoneEvent;
+    const bool isEvent = type->known->content == Keys;
     if (isEvent ? !TelephoneEvent::parse(payload) : type->decoder->duration(payload) == 0)
         return false;
 
-    if (!isEvent && type->kind != CodecKind::ComfortNoise) {
+    if (!isEvent && type->known->content != Noise) {
         _codec = type->codec;
         if (std::exchange(_clockRate, rtpClockRate(type->codec)) != rtpClockRate(type->codec))
             restart();

@@ -26,9 +26,9 @@ SendStream::SendStream() : _timestamp(rtc::secureRandom<uint32_t>()) {
 }
 
 bool SendStream::setCodec(const AudioCodec& codec) {
+    const KnownCodec* const known = findCodec(codec);
     const bool bareFrames = !codec.format.empty();
-    if (!rtp::isPayloadType(codec.payloadType) ||
-        (bareFrames && (codec.format != "adts" || kindOf(codec) != CodecKind::Aac)))
+    if (!known || !rtp::isPayloadType(codec.payloadType) || (bareFrames && codec.format != known->bareFormat))
         return false;
     if (codec != _codec) {
         auto encoder = makeEncoder(codec);
@@ -38,7 +38,6 @@ bool SendStream::setCodec(const AudioCodec& codec) {
         _encoder = std::move(encoder);
     }
     _codec = codec;
-    _kind = *kindOf(codec);
     _clockRate = rtpClockRate(codec);
     _bitRate = codec.bitRate;
     _packetSamples = packetSamples(codec);
@@ -88,7 +87,8 @@ EncoderSettings SendStream::encoderSettings() const {
             .discontinuous = _settings.leavesPausesOut,
             .protectForLossPercent = ownProtection ? std::max(_reportedLossPercent, LeastProtectedLossPercent) : 0,
             .opusHybrid = _settings.opusHybrid,
-            .amrFormat = _kind == CodecKind::AmrWb ? _settings.amrWbFormat : _settings.amrFormat};
+            .amrFormat = _settings.amrFormat,
+            .amrWbFormat = _settings.amrWbFormat};
 }
 
 std::optional<VoicePayload> SendStream::packetize(SampleSpan sound) {

@@ -52,7 +52,6 @@ private:
 
     Settings _settings;
     AudioCodec _codec;
-    CodecKind _kind = CodecKind::Pcmu;
     std::unique_ptr<Encoder> _encoder;
     int _clockRate = 0;
     int _bitRate = 0;

@@ -42,7 +42,7 @@ public:
             frames.push_back(encodeFrame(sound.first(AmrFrameSamples), modeFor(_band, settings.bitRate)));
         if (std::ranges::all_of(frames, [](const AmrFrame& frame) { return amrFrameType(frame[0]) == AmrNoData; }))
             return {};
-        return writeAmrPayload(_band, settings.amrFormat, frames);
+        return writeAmrPayload(_band, _band == AmrBand::Narrow ? settings.amrFormat : settings.amrWbFormat, frames);
     }
 
     bool detectsPauses() const override { return true; }

@@ -15,6 +15,7 @@ struct EncoderSettings {
     int protectForLossPercent = 0;
     bool opusHybrid = false;
     AmrFormat amrFormat = AmrFormat::OctetAligned;
+    AmrFormat amrWbFormat = AmrFormat::OctetAligned;
 
     bool operator==(const EncoderSettings&) const = default;
 };

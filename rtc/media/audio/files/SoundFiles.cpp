@@ -1,14 +1,13 @@
 #include "rtc/media/audio/files/SoundFiles.h"
 
-#include "rtc/media/audio/codecs/Aac.h"
 #include "rtc/media/audio/codecs/Codecs.h"
 #include "rtc/media/audio/files/AmrFile.h"
-#include "rtc/media/audio/files/CodedWriter.h"
 #include "rtc/media/audio/files/OpusFile.h"
 #include "rtc/media/sound/WavFile.h"
 
 #include <filesystem>
 #include <istream>
+#include <ostream>
 
 namespace qivmme::audio {
 namespace {
@@ -39,17 +38,6 @@ private:
     OutputFile _file;
 };
 
-class AdtsWriter final : public CodedWriter {
-public:
-    AdtsWriter(OutputFile file, const AudioCodec& codec)
-        : CodedWriter(makeAacEncoder(codec.bitRate), packetSamples(codec), codec.bitRate), _file(std::move(file)) {}
-
-private:
-    bool store(rtc::ByteSpan frame) override { return writeBytes(*_file, frame) && _file->flush(); }
-
-    OutputFile _file;
-};
-
 } // namespace
 
 std::unique_ptr<SoundReader> readSound(InputFile file, SoundFileFormat format) {
@@ -67,30 +55,15 @@ std::unique_ptr<SoundReader> readSound(InputFile file, SoundFileFormat format) {
 }
 
 bool canRecordWith(const std::optional<AudioCodec>& codec) {
-    return !codec || (kindOf(*codec) != CodecKind::G722 && makeEncoder(*codec));
+    const KnownCodec* const known = codec ? findCodec(*codec) : nullptr;
+    return !codec || (known && known->makeWriter && makeEncoder(*codec));
 }
 
 std::unique_ptr<SoundWriter> writeSound(OutputFile file, const std::optional<AudioCodec>& codec) {
     if (!file)
         return nullptr;
-    if (!codec)
-        return std::make_unique<PcmWriter>(std::move(file));
-    switch (*kindOf(*codec)) {
-    case CodecKind::Opus:
-        return writeOpusFile(std::move(file), codec->bitRate);
-    case CodecKind::Aac:
-        return std::make_unique<AdtsWriter>(std::move(file), *codec);
-    case CodecKind::Amr:
-        return writeAmrFile(std::move(file), AmrBand::Narrow, codec->bitRate);
-    case CodecKind::AmrWb:
-        return writeAmrFile(std::move(file), AmrBand::Wide, codec->bitRate);
-    case CodecKind::Pcmu:
-        return writeWav(std::move(file), SampleCoding::MuLaw, codec->sampleRate);
-    case CodecKind::Pcma:
-        return writeWav(std::move(file), SampleCoding::ALaw, codec->sampleRate);
-    default:
-        return writeWav(std::move(file), SampleCoding::Linear16LittleEndian, codec->sampleRate);
-    }
+    return codec ? findCodec(*codec)->makeWriter(std::move(file), *codec)
+                 : std::make_unique<PcmWriter>(std::move(file));
 }
 
 bool convertSoundFile(const std::string& from, SoundFileFormat format, const std::string& to,

@@ -51,8 +51,8 @@ public:
     int SetAMRWbEncFormat(int id, AmrFormat format) override {
         return set(id, &SendStream::Settings::amrWbFormat, format);
     }
-    int SetAMRDecFormat(int id, AmrFormat format) override { return setReceivedFormat(id, CodecKind::Amr, format); }
-    int SetAMRWbDecFormat(int id, AmrFormat format) override { return setReceivedFormat(id, CodecKind::AmrWb, format); }
+    int SetAMRDecFormat(int id, AmrFormat format) override { return setReceivedFormat(id, "AMR", format); }
+    int SetAMRWbDecFormat(int id, AmrFormat format) override { return setReceivedFormat(id, "AMR-WB", format); }
 
     int SetAudioArs(int id, bool on, bool adaptCodecRate) override {
         return _engine.withChannel(id,
@@ -80,9 +80,9 @@ private:
                                    [&](VoiceChannel& channel) { channel.sendStream().settings().*setting = value; });
     }
 
-    int setReceivedFormat(int id, CodecKind kind, AmrFormat format) {
+    int setReceivedFormat(int id, std::string_view codec, AmrFormat format) {
         return _engine.withChannel(
-            id, [&](VoiceChannel& channel) { channel.receiveStream().payloadTypes().setAmrFormat(kind, format); });
+            id, [&](VoiceChannel& channel) { channel.receiveStream().payloadTypes().setAmrFormat(codec, format); });
     }
 
     Engine& _engine;

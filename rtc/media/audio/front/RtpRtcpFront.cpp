@@ -34,13 +34,15 @@ public:
 
     int GetSentRTCPStatistics(int id, VoiceRtcpStatistics& statistics) override {
         return _engine.withChannel(id, [&](VoiceChannel& channel) {
-            return fill(statistics, channel.session().remoteReport(), channel.session());
+            return fill(statistics, channel.session().remoteReport(), channel.sendStream().clockRate(),
+                        channel.session());
         });
     }
 
     int GetReceivedRTCPStatistics(int id, VoiceRtcpStatistics& statistics) override {
         return _engine.withChannel(id, [&](VoiceChannel& channel) {
-            return fill(statistics, channel.session().receiver().statistics(), channel.session());
+            return fill(statistics, channel.session().receiver().statistics(), channel.receiveStream().clockRate(),
+                        channel.session());
         });
     }
 
@@ -95,14 +97,14 @@ public:
     }
 
 private:
-    static VoiceError fill(VoiceRtcpStatistics& out, const std::optional<rtp::Statistics>& from,
+    static VoiceError fill(VoiceRtcpStatistics& out, const std::optional<rtp::Statistics>& from, int clockRate,
                            const rtp::Session& session) {
         const rtp::Statistics figures = from.value_or(rtp::Statistics());
         out = {.fractionLost = figures.fractionLost,
                .cumulativeLost = figures.cumulativeLost,
                .lossPercent = figures.lossPercent,
                .extendedHighestSequence = figures.extendedHighestSequence,
-               .jitter = figures.jitter,
+               .jitterMs = figures.jitter / static_cast<uint32_t>(clockRate / 1000),
                .rttMs = session.rttMs().value_or(-1)};
         return unless(from.has_value(), NoData);
     }

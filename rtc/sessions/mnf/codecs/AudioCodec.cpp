@@ -18,18 +18,6 @@ constexpr uint32_t Ilbc30Bitrate = 13300;
 /// Above this sampling rate Opus needs its hybrid mode.
 constexpr uint32_t WidebandRate = 16000;
 
-const CodecSlot* slotOf(sdp::Encoding encoding, const VoiceSettings& settings) {
-    const std::pair<sdp::Encoding, const CodecSlot*> slots[] = {
-        {Pcmu, &settings.pcmu}, {Gsm, &settings.gsm},   {Pcma, &settings.pcma}, {G722, &settings.g722},
-        {G729, &settings.g729}, {Ilbc, &settings.ilbc}, {Amr, &settings.amr},   {AmrWb, &settings.amrWb},
-        {Isac, &settings.isac}, {Opus, &settings.opus}};
-    for (const auto& [known, slot] : slots) {
-        if (known == encoding)
-            return slot;
-    }
-    return nullptr;
-}
-
 uint32_t wholeFrames(uint32_t packetTime, uint32_t frameMs) {
     return std::max(packetTime / frameMs, 1u) * frameMs;
 }
@@ -47,21 +35,23 @@ bool dropAllBefore(std::vector<AudioCodec>& codecs, sdp::Encoding encoding) {
 
 std::optional<AudioCodec> AudioCodec::fromProfile(std::string_view name, const VoiceSettings& settings) {
     const sdp::Encoding encoding = sdp::encodingOf(name);
-    const CodecSlot* slot = slotOf(encoding, settings);
-    if (!slot)
+    const auto known =
+        std::ranges::find(settings.codecs, nameOf(encoding), &std::pair<std::string, VoiceCodecSlot>::first);
+    if (known == settings.codecs.end()) {
         mnfLog.error("AcAdd unsupport %d.", static_cast<int>(encoding));
-    else if (!slot->on)
-        mnfLog.debug("AcAdd %s disabled.", nameOf(encoding));
-    if (!slot || !slot->on)
         return std::nullopt;
-
-    const AmrSlot& amr = encoding == AmrWb ? settings.amrWb : settings.amr;
+    }
+    const VoiceCodecSlot& slot = known->second;
+    if (!slot.on) {
+        mnfLog.debug("AcAdd %s disabled.", nameOf(encoding));
+        return std::nullopt;
+    }
     return AudioCodec{
-        {static_cast<uint8_t>(slot->payload), encoding, slot->samplingRate},
-        settings.g729.annexB,
-        settings.ilbc.bitrate == Ilbc20Bitrate ? 20u : 30u,
-        {static_cast<uint8_t>(amr.modeSet), amr.octetAligned, amr.modeChangePeriod, amr.modeChangeCapability},
-        {settings.opus.maxPlaybackRate, settings.opus.maxCaptureRate}};
+        {static_cast<uint8_t>(slot.payload), encoding, slot.samplingRate},
+        slot.annexB,
+        slot.bitrate == Ilbc20Bitrate ? 20u : 30u,
+        {static_cast<uint8_t>(slot.modeSet), slot.octetAligned, slot.modeChangePeriod, slot.modeChangeCapability},
+        {slot.maxPlaybackRate, slot.maxCaptureRate}};
 }
 
 AudioCodec AudioCodec::fromOffer(const sdp::Format& format, const sdp::Media& offer) {

@@ -32,8 +32,8 @@ protected:
 };
 
 TEST_F(Statistics, TheTextsAndTheReportShowWhatTheEngineCounted) {
-    engine->sentReport = {.cumulativeLost = 4, .lossPercent = 5, .jitter = 30 * 48, .rttMs = 300};
-    engine->receivedReport = {.lossPercent = 10, .jitter = 60 * 48, .rttMs = 500};
+    engine->sentReport = {.cumulativeLost = 4, .lossPercent = 5, .jitterMs = 30, .rttMs = 300};
+    engine->receivedReport = {.lossPercent = 10, .jitterMs = 60, .rttMs = 500};
     engine->refused = {"GetSystemOutputMute"};
     Mvc_SetPlay(id, true);
     Mvc_SetRmtAddr(id, "192.168.100.200", 4000);
