@@ -65,7 +65,7 @@ enum class FecMode { Off = 0, WithVideo = 1, WithoutVideo = 2 };
 
 enum class SoundFileFormat {
     Wav = 1,
-    Compressed = 2, ///< AMR, AMR-WB or Ogg Opus, told from the file's header
+    Compressed = 2, ///< AMR, AMR-WB, iLBC or Ogg Opus, told from the file's header
     Pcm16kHz = 7,   ///< 16-bit little-endian mono, without a header
 };
 

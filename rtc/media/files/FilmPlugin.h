@@ -49,6 +49,15 @@ public:
     virtual bool close() = 0;
 };
 
+/// Decodes one frame after the other. A damaged one gives nothing.
+class SpeechDecoder {
+public:
+    static constexpr int SampleRate = 8000;
+
+    virtual ~SpeechDecoder() = default;
+    virtual std::vector<int16_t> decode(rtc::ByteSpan frame) = 0;
+};
+
 /// A path is always that of a local file. Null or nothing means a file that is missing, of another kind or damaged.
 class FilmPlugin {
 public:
@@ -63,6 +72,9 @@ public:
     virtual std::unique_ptr<FilmWriter> create(const RecordingSettings& settings) const = 0;
     /// Copies what can be read of a film into a complete new one, without coding it again.
     virtual bool remux(const std::string& source, const std::string& target, VideoFileFormat format) const = 0;
+
+    /// iLBC, for which there is no library of its own. Its frames are 38 or 50 bytes long.
+    virtual std::unique_ptr<SpeechDecoder> decodeIlbc(size_t frameLength) const = 0;
 
 protected:
     ~FilmPlugin() = default;

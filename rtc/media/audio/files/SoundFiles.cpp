@@ -2,6 +2,7 @@
 
 #include "rtc/media/audio/codecs/Codecs.h"
 #include "rtc/media/audio/files/AmrFile.h"
+#include "rtc/media/audio/files/IlbcFile.h"
 #include "rtc/media/audio/files/OpusFile.h"
 #include "rtc/media/sound/WavFile.h"
 
@@ -38,6 +39,14 @@ private:
     OutputFile _file;
 };
 
+std::unique_ptr<SoundReader> readCompressed(InputFile file) {
+    const rtc::Bytes magic = readBytes(*file, 6);
+    file->clear();
+    file->seekg(0);
+    const auto read = rtc::asText(magic) == "#!iLBC" ? readIlbcFile : file->peek() == '#' ? readAmrFile : readOpusFile;
+    return read(std::move(file));
+}
+
 } // namespace
 
 std::unique_ptr<SoundReader> readSound(InputFile file, SoundFileFormat format) {
@@ -47,7 +56,7 @@ std::unique_ptr<SoundReader> readSound(InputFile file, SoundFileFormat format) {
     case SoundFileFormat::Wav:
         return readWav(std::move(file));
     case SoundFileFormat::Compressed:
-        return file->peek() == '#' ? readAmrFile(std::move(file)) : readOpusFile(std::move(file));
+        return readCompressed(std::move(file));
     case SoundFileFormat::Pcm16kHz:
         return std::make_unique<PcmReader>(std::move(file));
     }

@@ -1,4 +1,5 @@
 #include "rtc/media/files/plugin/FilmCodecs.h"
+#include "rtc/media/files/plugin/Ilbc.h"
 #include "rtc/media/files/plugin/Tracks.h"
 #include "rtc/media/files/plugin/Writer.h"
 
@@ -98,6 +99,8 @@ public:
         return output && copyStreams(*input, *output) && avformat_write_header(output.get(), nullptr) >= 0 &&
                copyPackets(*input, *output) && finish(*output);
     }
+
+    std::unique_ptr<SpeechDecoder> decodeIlbc(size_t frameLength) const override { return ilbcDecoder(frameLength); }
 };
 
 } // namespace

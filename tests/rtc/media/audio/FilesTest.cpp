@@ -4,6 +4,7 @@
 #include "tests/support/TempDir.h"
 
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -89,6 +90,29 @@ TEST_F(Files, PlaysWhatFfmpegWrites) {
     }
 }
 
+// Nobody here can code iLBC, but any frame whose last bit is 0 is a valid one.
+TEST_F(Files, PlaysIlbcAsFfmpegDoes) {
+    std::minstd_rand random;
+    for (const auto& [magic, frameLength] : {std::pair("#!iLBC20\n", 38), {"#!iLBC30\n", 50}}) {
+        SCOPED_TRACE(magic);
+        std::string content = magic;
+        for (int frame = 0; frame < 100; ++frame) {
+            for (int byte = 0; byte < frameLength; ++byte)
+                content += char(random());
+            content.back() &= ~1;
+        }
+        writeFile(folder / "a.ilbc", content);
+        const Sound expected = decodedByFfmpeg(folder / "a.ilbc");
+        ASSERT_GT(levelDb(expected), -60);
+        const int channel = playingChannel();
+        ASSERT_EQ(file().StartPlayingFileLocally(channel, folder / "a.ilbc", false, SoundFileFormat::Compressed), 0);
+        const Sound played = wait(double(expected.size()) / audio::SampleRate);
+        EXPECT_GT(likeness(played, expected), 0.9);
+        EXPECT_NEAR(levelDb(played), levelDb(expected), 1);
+        engine().base().DeleteChannel(channel);
+    }
+}
+
 TEST_F(Files, ConvertsThroughEveryFormat) {
     ASSERT_EQ(file().ConvertWAVToCompressed(talkFile, folder / "1.amr", listed("AMR")), 0);
     ASSERT_EQ(file().ConvertCompressedToPCM(folder / "1.amr", folder / "2.pcm"), 0);
@@ -105,7 +129,7 @@ TEST_F(Files, ConvertsThroughEveryFormat) {
 
 TEST_F(Files, RefusesWhatItCannotPlayOrWrite) {
     const int channel = playingChannel();
-    writeFile(folder / "a.ilbc", "#!iLBC30\n" + std::string(500, 'x'));
+    writeFile(folder / "a.ilbc", "#!iLBC40\n" + std::string(500, 'x'));
     EXPECT_NE(file().StartPlayingFileLocally(channel, folder / "a.ilbc", false, SoundFileFormat::Compressed), 0);
     EXPECT_NE(file().StartPlayingFileLocally(channel, folder / "a.ilbc", false, SoundFileFormat::Wav), 0);
     EXPECT_NE(file().StartPlayingFileLocally(channel, folder / "none", false, SoundFileFormat::Pcm16kHz), 0);
