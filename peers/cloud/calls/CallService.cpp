@@ -19,8 +19,8 @@ String describe(long long callId, const CallOffer& offer, int version) {
                   "s=-\r\nc=IN IP4 127.0.0.1\r\nt=0 0\r\n";
     if (offer.reliableUdp)
         text += "a=x-rudp\r\n";
-    text +=
-        offer.voiceCodec == "PCMU" ? "m=audio 9 RTP/AVP 0\r\n" : "m=audio 9 RTP/AVP 111\r\na=rtpmap:111 opus/48000\r\n";
+    text += offer.voiceCodec == "G729" ? "m=audio 9 RTP/AVP 18\r\n"
+                                       : "m=audio 9 RTP/AVP 111\r\na=rtpmap:111 opus/48000\r\n";
     text += "a=rtcp-mux\r\n";
     if (offer.video) {
         text += "m=video 9 RTP/AVPF 96\r\na=rtpmap:96 H264/90000\r\n"

@@ -41,15 +41,16 @@ uint32_t rateAtLeast(uint32_t wanted, std::initializer_list<uint32_t> rates) {
 
 CodecTable defaultCodecs(qivmme::VoECodec& engine) {
     CodecTable table;
-    for (const char* name : {"PCMU", "PCMA", "G722", "AAC", "opus", "AMR", "AMR-WB", "telephone-event"}) {
-        const auto codec = findEngineCodec(engine, name);
+    for (const std::string name : {"PCMU", "PCMA", "G729", "G722", "AAC", "opus", "AMR", "AMR-WB", "telephone-event"}) {
+        const std::string engineName = name == "G729" ? "G729AB" : name;
+        const auto codec = findEngineCodec(engine, engineName);
         if (!codec)
             continue;
         const auto clockRate = uint32_t(codec->sampleRate);
         // Half a frame of AAC is what our peers call its packet time.
         const uint32_t packetTime = codec->name == "AAC" ? 16 : uint32_t(codec->packetSize) * 1000 / clockRate;
         table.push_back(
-            {{uint32_t(codec->payloadType), name, clockRate, 16, 1, packetTime, uint32_t(codec->bitRate)}, name});
+            {{uint32_t(codec->payloadType), name, clockRate, 16, 1, packetTime, uint32_t(codec->bitRate)}, engineName});
     }
     return table;
 }

@@ -124,13 +124,14 @@ TEST_F(Files, AProfileIsMigratedAndHeldAgainstTheEngines) {
                 {"<Name>127.0.0.1</Name>", ""},
                 {"<MTU>1400<", "<MTU>large<"},
                 {"<Min>37000<", "<Min>40000<"},
-                {"(<ISAC>\\s*)<On>0<", "$1<On>1<"}});
+                {"(<ISAC>\\s*)<On>0<", "$1<On>1<"},
+                {"(<G729>\\s*)<On>1</On>(\\s*)<Name>G729<", "$1<On>0</On>$2<Name><"}});
 
     EXPECT_EQ(Msp_GetService(MspService::LogUpload)->port, 9001);
     EXPECT_EQ(Mnp_DbLocate()->mtu, 1400);
     EXPECT_EQ(Mnp_DbLocate()->voice.ports.min, 40000);
     for (const auto& [name, slot] : Mnp_DbLocate()->voice.codecs)
-        EXPECT_EQ(slot.on, name != "GSM" && name != "G729" && name != "iLBC" && name != "iSAC") << name;
+        EXPECT_EQ(slot.on, name != "GSM" && name != "iLBC" && name != "iSAC") << name;
     EXPECT_THAT(Mtp_DbLocate()->videoCodecs.names(), ElementsAre("H264-SVC", "H264"));
     EXPECT_THAT(readFile(profileFile()),
                 AllOf(HasSubstr("<Version>6<"), ContainsRegex("<Name/>\\s*<Port>3478<"), HasSubstr("<TryCount>9<")));

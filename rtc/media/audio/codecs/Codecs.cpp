@@ -4,6 +4,7 @@
 #include "rtc/media/audio/codecs/Amr.h"
 #include "rtc/media/audio/codecs/ComfortNoise.h"
 #include "rtc/media/audio/codecs/Dtmf.h"
+#include "rtc/media/audio/codecs/G729.h"
 #include "rtc/media/audio/codecs/Opus.h"
 #include "rtc/media/audio/codecs/Waveform.h"
 #include "rtc/media/audio/files/AdtsFile.h"
@@ -78,6 +79,11 @@ const std::vector<KnownCodec>& knownCodecs() {
          .clockRate = 8000,
          .makeEncoder = [](const AudioCodec&) { return makeG722Encoder(); },
          .makeDecoder = [](const AudioCodec&, AmrFormat) { return makeG722Decoder(); }},
+        {.name = "G729AB",
+         .records = {{18, 8000, 160, 8000}},
+         .sampleRates = {8000},
+         .makeEncoder = [](const AudioCodec&) { return makeG729Encoder(); },
+         .makeDecoder = [](const AudioCodec&, AmrFormat) { return makeG729Decoder(); }},
         {.name = "telephone-event",
          .records = {{108, 8000, 160, 0}},
          .content = Keys,

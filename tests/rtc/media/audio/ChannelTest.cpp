@@ -1,9 +1,14 @@
+#include "rtc/media/audio/codecs/G729.h"
 #include "rtc/media/rtp/RtpPacket.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/audio/rig/EchoRoom.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
 
+extern "C" {
+#include <bcg729/encoder.h>
+}
 #include <gmock/gmock.h>
+#include <random>
 #include <set>
 
 namespace {
@@ -51,7 +56,8 @@ TEST_F(Channel, CarriesSpeechWithEveryCodec) {
                  {"opus", 120, 5760}, {"AMR", 20, 160},
                  {"AMR-WB", 40, 640}, {"PCMU", 20, 160},
                  {"PCMA", 60, 480},   {"G722", 20, 160},
-                 {"L16", 20, 320},    {"AMR", 60, 480, AmrFormat::BandwidthEfficient}};
+                 {"L16", 20, 320},    {"AMR", 60, 480, AmrFormat::BandwidthEfficient},
+                 {"G729AB", 20, 160}, {"G729AB", 60, 480}};
     for (const auto& [name, packetMs, timestampStep, format] : cases) {
         SCOPED_TRACE(name + (" " + std::to_string(packetMs)));
         const int from = sender(listed(name, packetMs));
@@ -182,6 +188,37 @@ TEST_F(Channel, LeavesPausesOut) {
         engine().base().DeleteChannel(from);
         engine().base().DeleteChannel(to);
     }
+}
+
+TEST(G729, FillsAPeersPausesWithThePeersNoise) {
+    const std::unique_ptr<bcg729EncoderChannelContextStruct, decltype(&closeBcg729EncoderChannel)> peer(
+        initBcg729EncoderChannel(true), closeBcg729EncoderChannel);
+    const auto decoder = audio::makeG729Decoder();
+    std::minstd_rand random;
+    Sound heard;
+    int missing = 0;
+    for (int frame = 0; frame < 400; ++frame) {
+        std::array<int16_t, 80> sound;
+        for (int16_t& sample : sound)
+            sample = int16_t(random() % 100) - 50;
+        rtc::Bytes payload(10);
+        uint8_t length = 0;
+        bcg729Encoder(peer.get(), sound.data(), payload.data(), &length);
+        payload.resize(length);
+        if (payload.empty()) {
+            EXPECT_TRUE(decoder->inPause());
+            decoder->conceal(heard);
+            ++missing;
+        } else {
+            EXPECT_EQ(decoder->duration(payload), audio::FrameSamples);
+            decoder->decode(payload, heard);
+        }
+    }
+    EXPECT_GT(missing, 200);
+    EXPECT_NEAR(levelDb(between(heard, 2, 4)), 20 * std::log10(50 / std::sqrt(3) / 32768), 4);
+    EXPECT_EQ(decoder->duration(rtc::Bytes(22)), 3 * audio::FrameSamples);
+    for (const size_t malformed : {0, 1, 13, 250})
+        EXPECT_EQ(decoder->duration(rtc::Bytes(malformed)), 0);
 }
 
 TEST_F(Channel, SendsKeysAsTonesAndAsEvents) {

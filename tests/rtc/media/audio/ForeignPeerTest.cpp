@@ -92,4 +92,29 @@ INSTANTIATE_TEST_SUITE_P(Codecs, GStreamer,
                                               "rtppcmudepay ! mulawdec"}),
                          [](const auto& info) { return info.param.codec.name; });
 
+/// No program of others codes G.729, but these two unpack and decode it.
+TEST(ForeignDecoder, UnderstandsOurG729) {
+    const TempDir folder;
+    const Sound ours = speech(5, 0);
+    writeWav(folder / "ours.wav", ours);
+    const auto engine = VoiceEngine::Create();
+    engine->base().Init();
+    const int channel = engine->base().CreateChannel();
+    const uint16_t port = freeUdpPortPair();
+    ASSERT_EQ(engine->base().SetSendDestination(channel, port, "127.0.0.1", {}), 0);
+    ASSERT_EQ(engine->codec().SetSendCodec(channel, {"G729AB", 18, 8000, 480, 1, 8000}), 0);
+    engine->file().StartPlayingFileAsMicrophone(channel, folder / "ours.wav", true, false, SoundFileFormat::Wav);
+    engine->base().StartSend(channel);
+
+    const Program peer("gst-launch-1.0 -q udpsrc address=127.0.0.1 port=" + std::to_string(port) +
+                       " caps=application/x-rtp,media=audio,clock-rate=8000,encoding-name=G729,payload=18"
+                       " ! rtpg729depay ! filesink buffer-mode=unbuffered location='" +
+                       folder / "frames.g729" + "'");
+    EXPECT_TRUE(eventually([&] {
+        outputOf("touch '" + folder / "frames.g729" + "'; ffmpeg -v quiet -y -f g729 -i '" + folder / "frames.g729" +
+                 "' '" + folder / "they-heard.wav" + "' || true");
+        return contains(readWav(folder / "they-heard.wav"), ours);
+    }));
+}
+
 } // namespace

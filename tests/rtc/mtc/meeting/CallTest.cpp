@@ -35,7 +35,8 @@ TEST_F(Call, RingsConnectsIsUpdatedAndEnds) {
     expectBoth(MtcCallTalkingNotification);
     expectConversation();
 
-    server->update(id, {.voiceCodec = "PCMU"});
+    // As a telephone gateway offers it.
+    server->update(id, {.voiceCodec = "G729"});
     server->inform(id, "updated");
     expectBoth(MtcCallAddVideoOkNotification);
     EXPECT_EQ(bob.await(MtcCallInfoReceivedNotification)[MtcCallBodyKey].asString(), "updated");

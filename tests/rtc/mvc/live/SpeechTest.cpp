@@ -35,7 +35,7 @@ TEST_P(SpeechIn, TravelsFromTheMicrophoneThroughTwoStreamsToTheSpeaker) {
     EXPECT_TRUE(runUntil([&] { return Mvc_SpkGetLv(MVC_STREAM_ALL, level) == ZOS_OK && level > 60; }));
 }
 
-INSTANTIATE_TEST_SUITE_P(Codecs, SpeechIn, testing::Values("opus", "AMR", "AMR-WB", "G722", "PCMU", "PCMA"));
+INSTANTIATE_TEST_SUITE_P(Codecs, SpeechIn, testing::Values("opus", "AMR", "AMR-WB", "G722", "G729", "PCMU", "PCMA"));
 
 TEST_F(Speech, AMutedMicrophoneSendsSilence) {
     Mvc_SetRec(MVC_STREAM_ALL, false);

@@ -89,7 +89,10 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
                "m=video 53000 RTP/AVP 32\na=rtpmap:32 MPV/90000\n"),
          "m=audio P RTP/AVP 0\na=ptime:60\na=maxptime:400\nm=video 0 RTP/AVP 31\n" + closed + "m=video 0 RTP/AVP 32\n"},
         {offer("m=application 9 UDP/BFCP *\nm=audio 1 RTP/AVP 18 8 8 x 300 0\na=ptime:80\na=sendonly\n"),
-         "m=application 0 UDP/BFCP *\nm=audio P RTP/AVP 8 0\na=ptime:60\na=maxptime:400\na=recvonly\n"},
+         "m=application 0 UDP/BFCP *\nm=audio P RTP/AVP 18 8 0\na=fmtp:18 "
+         "annexb=no\na=ptime:60\na=maxptime:400\na=recvonly\n"},
+        {offer("m=audio 1 RTP/AVP 18\na=fmtp:18 annexb=yes\n"),
+         "m=audio P RTP/AVP 18\na=fmtp:18 annexb=yes\na=ptime:60\na=maxptime:400\n"},
         // The offer's 96 is a codec that we don't have, so its retransmissions are not taken either.
         {offer("m=video 1 RTP/AVPF 96 97 102\na=rtpmap:96 VP8/90000\na=rtpmap:97 rtx/90000\na=fmtp:97 apt=96\n"
                "a=rtpmap:102 H264/90000\na=fmtp:102 profile-level-id=42e00d\na=rtcp-fb:102 nack pli\n"
