@@ -2,9 +2,16 @@
 
 using namespace std::chrono_literals;
 
-Meeting::Meeting() {
+Meeting::Meeting(bool withCameras) {
+    setCameras(withCameras);
     _host.SubscribeVideos("r", {{"guest", 2, 14}});
     _guest.SubscribeVideos("r", {{"host", 2, 14}});
+}
+
+void Meeting::setCameras(bool areOn) {
+    for (support::TestClient* const client : {&_host, &_guest})
+        client->SetActors("r", false, {}, areOn ? "VyxActorStates:12" : "VyxActorStates:8");
+    _meeting.settle();
 }
 
 void Meeting::run(std::chrono::milliseconds span, const peers::RoomLinkFaults& faults, bool isMeasured) {

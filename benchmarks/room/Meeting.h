@@ -6,10 +6,12 @@
 /// Of every link in these scenes.
 inline constexpr int OneWayMs = 25;
 
-/// A host, and a guest whose link is the bad one. Both speak and send their picture.
+/// A host, and a guest whose link is the bad one. Both speak, and watch each other's picture.
 class Meeting {
 public:
-    Meeting();
+    explicit Meeting(bool withCameras = true);
+
+    void setCameras(bool areOn);
 
     void run(std::chrono::milliseconds span, const peers::RoomLinkFaults& faults, bool isMeasured = false);
     void report(const std::string& line) const;

@@ -1,6 +1,7 @@
 // The sound of a room over a bad link, in simulated time: two real room clients, the real room server and the real
 // jitter buffer. The delays lack what the voice engine adds at both ends, which is about 30 ms.
 #include "benchmarks/room/Meeting.h"
+#include "benchmarks/room/SlowLinks.h"
 
 using namespace std::chrono_literals;
 
@@ -33,4 +34,5 @@ int main() {
     for (const int percent : {0, 5, 20})
         measureLoss(percent);
     measureNarrow();
+    measureSoundAlone();
 }

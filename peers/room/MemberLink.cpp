@@ -1,6 +1,5 @@
 #include "peers/room/MemberLink.h"
 
-#include "rtc/src/client/qod/SoundCopies.h"
 #include "rtc/src/toolbox/Sequence.h"
 
 #include <utility>
@@ -18,9 +17,6 @@ constexpr double RepeatHeadroom = 1.25;
 constexpr uint8_t LowestLevel = 1;
 /// How often `process` is called.
 constexpr int64_t TickMs = 10;
-/// From these shares of missed packets on, each packet of sound gets a second and a third copy.
-constexpr double LightLoss = 0.02;
-constexpr double HeavyLoss = 0.1;
 /// Over how many packets the share is averaged: many more than are lost before a link that has just become narrow is
 /// known to queue, since further copies would only lengthen that queue.
 constexpr int MissedWindow = 1024;
@@ -56,23 +52,25 @@ bool MemberLink::deservesCopy(const QodHeader& header, bool isRepeat) const {
 }
 
 bool MemberLink::isLossyWithRoom() const {
-    return _sinceLossDown.elapsed() < CopyAfterLossMs && !_down.isQueueing() &&
-           2 * int64_t{_session.GetSendRate()} < _down.rate();
+    return _soundCopies.isLossy() && !_down.isQueueing() && 2 * int64_t{_session.GetSendRate()} < _down.rate();
 }
 
 void MemberLink::sendMedia(const QodHeader& header, rtc::ByteSpan payload) {
     _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
-    if (header.type != PacketType::Audio || !isLossyWithRoom())
+    if (header.type != PacketType::Audio)
         return;
-    const size_t copies = 1 + (_missedShare >= LightLoss) + (_missedShare >= HeavyLoss);
+    const size_t copies = _soundCopies.count({.lossPercent = 100 * _missedShare,
+                                              .sent = _session.GetSendRate(),
+                                              .limit = _down.rate(),
+                                              .roundTrip = _session.GetRtt().last});
     for (const Ms after : std::span(SoundCopiesAfterMs).first(copies))
-        _soundCopies.emplace(rtc::monotonicMs() + after - TickMs / 2,
-                             SoundCopy{header, {payload.begin(), payload.end()}});
+        _waitingCopies.emplace(rtc::monotonicMs() + after - TickMs / 2,
+                               SoundCopy{header, {payload.begin(), payload.end()}});
 }
 
 void MemberLink::sendDueCopies() {
-    while (!_soundCopies.empty() && _soundCopies.begin()->first <= rtc::monotonicMs()) {
-        const auto [header, payload] = std::move(_soundCopies.extract(_soundCopies.begin()).mapped());
+    while (!_waitingCopies.empty() && _waitingCopies.begin()->first <= rtc::monotonicMs()) {
+        const auto [header, payload] = std::move(_waitingCopies.extract(_waitingCopies.begin()).mapped());
         _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
     }
 }
@@ -112,7 +110,7 @@ std::optional<KeyFrameRequest> MemberLink::receiveControl(rtc::ByteSpan datagram
 
 void MemberLink::noteMissed(const std::vector<uint16_t>& numbers) {
     if (!numbers.empty())
-        _sinceLossDown.restart();
+        _soundCopies.onLoss();
     for (const uint16_t number : numbers)
         if (!std::exchange(_sent[number % _sent.size()].isMissed, true))
             _missedShare += 1. / MissedWindow;

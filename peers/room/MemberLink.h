@@ -4,6 +4,7 @@
 #include "peers/room/RateLimit.h"
 #include "rtc/src/client/qod/OutageFilter.h"
 #include "rtc/src/client/qod/QodQodcImpl.h"
+#include "rtc/src/client/qod/SoundCopies.h"
 
 #include <functional>
 
@@ -59,7 +60,7 @@ private:
     rtc::Stopwatch _sinceMediaUp;
     rtc::qod::OutageFilter _outagesDown;
     uint16_t _newestSent = 0;
-    rtc::Stopwatch _sinceLossDown = rtc::Stopwatch::due();
+    rtc::qod::SoundCopies _soundCopies;
     rtc::qod::ReportBlock _lastBlock;
     uint32_t _lastBlockTime = 0;
     /// By the low bits of their numbers.
@@ -68,7 +69,7 @@ private:
     double _missedShare = 0;
     std::optional<uint32_t> _membersEstimate;
     /// By the time at which they are due.
-    std::multimap<int64_t, SoundCopy> _soundCopies;
+    std::multimap<int64_t, SoundCopy> _waitingCopies;
     rtc::qod::QodQodcImpl _session;
 };
 

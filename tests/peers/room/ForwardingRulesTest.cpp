@@ -189,18 +189,13 @@ TEST(MemberLink, SendsSoundAgainLaterAndTheLowestLevelTwiceWhileTheMemberMissesP
     EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 0, 0}));
     link.receiveControl(rtc::qod::buildQodc({.nacks = {1}}).value());
     clock.advance(1s);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 0, 1, 0}));
+    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1, 0}));
     EXPECT_EQ(timesSent(PacketType::Camera, 1), (Times{2, 0, 0, 0}));
     EXPECT_EQ(timesSent(PacketType::Camera, 3), (Times{1, 0, 0, 0}));
 
-    const auto missMany = [&link](uint16_t first, int count) {
-        std::vector<uint16_t> many(count);
-        std::iota(many.begin(), many.end(), first);
-        link.receiveControl(rtc::qod::buildQodc({.nacks = many}).value());
-    };
-    missMany(100, 30);
-    EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1, 0}));
-    missMany(200, 100);
+    std::vector<uint16_t> many(130);
+    std::iota(many.begin(), many.end(), 100);
+    link.receiveControl(rtc::qod::buildQodc({.nacks = many}).value());
     EXPECT_EQ(timesSent(PacketType::Audio, 0), (Times{1, 1, 1, 1}));
     clock.advance(10s);
     link.process();

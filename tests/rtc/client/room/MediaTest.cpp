@@ -33,6 +33,15 @@ struct Media : Test {
         return all;
     }
     Received watch(Stream* stream) { return watch({stream}).front(); }
+    /// The share of a minute's sound that is there so many milliseconds after it was sent.
+    double soundWithin(int64_t ms, Stream& heard) {
+        std::map<int64_t, int64_t> delays;
+        heard.received = {};
+        heard.onPacket = [&](int64_t sentMs) { delays.emplace(sentMs, rtc::monotonicMs() - sentMs); };
+        meeting.run(60s);
+        heard.onPacket = nullptr;
+        return double(std::ranges::count_if(delays, [&](const auto& delay) { return delay.second <= ms; })) / 1000;
+    }
     Stream* picture() { return bob.streams.video("ann"); }
     Stream* sound() { return bob.streams.audio("ann"); }
     Stream& camera() { return *ann.streams.video("ann"); }
@@ -112,12 +121,7 @@ TEST_F(Media, TwentyPercentLossIsNoCongestionAndHardlyAPacketStaysLost) {
 TEST_F(Media, SoundThatTheLinkLosesIsThereALittleLaterAndPassedOnOnce) {
     const auto shareWithin60Ms = [&] {
         meeting.run(20s);
-        std::map<int64_t, int64_t> delays;
-        sound()->received = {};
-        sound()->onPacket = [&](int64_t sentMs) { delays.emplace(sentMs, rtc::monotonicMs() - sentMs); };
-        meeting.run(60s);
-        sound()->onPacket = nullptr;
-        return double(std::ranges::count_if(delays, [](const auto& delay) { return delay.second <= 60; })) / 1000;
+        return soundWithin(60, *sound());
     };
     // At 3 % the client's protection stays off.
     for (const double loss : {0.03, 0.05, 0.2}) {
@@ -129,6 +133,30 @@ TEST_F(Media, SoundThatTheLinkLosesIsThereALittleLaterAndPassedOnOnce) {
                 EXPECT_LE(sound()->received.packets, 1001);
             }
             meeting.server.setFaults(lossyMember, {});
+        }
+    }
+}
+
+TEST_F(Media, OnASlowLinkNoCopiesDelayTheSoundOnceALossIsOverOrTheCamerasAreOff) {
+    const auto setCameras = [&](bool areOn) {
+        for (TestClient* const client : {&ann, &bob})
+            client->SetActors("r", false, {}, areOn ? "VyxActorStates:12" : "VyxActorStates:8");
+        meeting.settle();
+    };
+    for (const uint32_t rate : {32'000, 48'000}) {
+        for (const bool afterLoss : {true, false}) {
+            SCOPED_TRACE(std::to_string(rate) + (afterLoss ? " after a loss" : " after the cameras"));
+            const peers::RoomLinkFaults slow{.delayMs = 25, .rate = rate};
+            peers::RoomLinkFaults before = slow;
+            before.loss = afterLoss ? 0.15 : 0;
+            setCameras(!afterLoss);
+            meeting.server.setFaults("ann", {.up = before, .down = before});
+            meeting.run(15s);
+            setCameras(false);
+            meeting.server.setFaults("ann", {.up = slow, .down = slow});
+            meeting.run(10s);
+            EXPECT_GE(soundWithin(100, *sound()), 0.99);
+            EXPECT_GE(soundWithin(100, *ann.streams.audio("bob")), 0.99);
         }
     }
 }

@@ -6,9 +6,6 @@ using namespace rtc::qod;
 
 namespace {
 
-/// From here on each packet of sound gets one more copy, which takes some of the rate that is reserved for repeats.
-constexpr int HeavyLossPercent = 10;
-
 SessionSettings settingsOf(const VyxConfig& config) {
     const auto fixedRate = [](int kbps) { return kbps < 0 ? std::nullopt : std::optional<uint32_t>(kbps); };
     return {.nackHistory = config.nackHistory,
@@ -50,18 +47,14 @@ int ServerRoute::send(const QodHeader& header, rtc::ByteSpan payload) {
     return _session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
 }
 
-size_t ServerRoute::copiesOfSound() {
-    if (_session->GetRemoteReport().block.fractionLost > 0)
-        _sinceLoss.restart();
-    const bool isLossyWithRoom =
-        _sinceLoss.elapsed() < CopyAfterLossMs && 2 * uint64_t{_session->GetSendRate()} < _adaptation.upBitrate;
-    if (!_state.audioFec && !isLossyWithRoom)
-        return 0;
-    return 1 + isLossyWithRoom + (_adaptation.lossPercent >= HeavyLossPercent);
-}
-
 void ServerRoute::protectSound(const QodHeader& header, rtc::ByteSpan payload) {
-    const size_t copies = copiesOfSound();
+    const RemoteReport report = _session->GetRemoteReport();
+    if (report.block.fractionLost > 0)
+        _soundCopies.onLoss();
+    const size_t copies = _soundCopies.count({.lossPercent = double(_adaptation.lossPercent),
+                                              .sent = _session->GetSendRate(),
+                                              .limit = _adaptation.upBitrate,
+                                              .roundTrip = report.rtt.last});
     if (copies == 0)
         return;
     const auto sendAgain = [weak = std::weak_ptr(_session), header, copy = rtc::Bytes(payload.begin(), payload.end())] {

@@ -7,8 +7,8 @@
 
 namespace vyx {
 
-/// All media goes through one session with the room server, which forwards it. While audio FEC is on, or packets are
-/// lost and there is room to spare, each packet of sound is sent again a little later.
+/// All media goes through one session with the room server, which forwards it. While packets are lost, those of sound
+/// are sent again a little later.
 class ServerRoute final : public MediaRoute, rtc::qod::QodTransport {
 public:
     /// The session is set up as the room's configuration says.
@@ -31,7 +31,6 @@ public:
     std::optional<LinkStatistics> statistics(const std::optional<std::string>& actorId) const override;
 
 private:
-    size_t copiesOfSound();
     void protectSound(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     int SendPacket(rtc::ByteSpan datagram) override;
 
@@ -39,8 +38,7 @@ private:
     /// Shared with a copy that waits for its time.
     const std::shared_ptr<rtc::qod::QodQodcImpl> _session;
     RoomAdaptation _adaptation;
-    /// Since the server last reported any of what we send.
-    rtc::Stopwatch _sinceLoss = rtc::Stopwatch::due();
+    rtc::qod::SoundCopies _soundCopies;
     std::array<rtc::OwnedTimer, rtc::qod::SoundCopiesAfterMs.size()> _copyTimers;
 };
 

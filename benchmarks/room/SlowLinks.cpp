@@ -1,0 +1,47 @@
+#include "benchmarks/room/SlowLinks.h"
+
+#include "benchmarks/room/Meeting.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int Rounds = 5;
+
+std::string lineOf(const peers::RoomLinkFaults& slow) {
+    return "room.sound" + std::to_string(slow.rate / 1000);
+}
+
+void measureAfterLoss(const peers::RoomLinkFaults& slow) {
+    peers::RoomLinkFaults lossy = slow;
+    lossy.loss = 0.15;
+    Meeting meeting(/*withCameras=*/false);
+    for (int round = 0; round < Rounds; ++round) {
+        meeting.run(15s, lossy);
+        meeting.run(10s, slow);
+        meeting.run(1min, slow, /*isMeasured=*/true);
+    }
+    meeting.report(lineOf(slow) + ".after_loss");
+}
+
+void measureAfterCameras(const peers::RoomLinkFaults& slow) {
+    Meeting meeting;
+    for (int round = 0; round < Rounds; ++round) {
+        meeting.setCameras(true);
+        meeting.run(30s, slow);
+        meeting.setCameras(false);
+        meeting.run(10s, slow);
+        meeting.run(1min, slow, /*isMeasured=*/true);
+    }
+    meeting.report(lineOf(slow) + ".after_cameras");
+}
+
+} // namespace
+
+void measureSoundAlone() {
+    for (const uint32_t kbps : {32, 48, 64}) {
+        const peers::RoomLinkFaults slow{.delayMs = OneWayMs, .rate = kbps * 1000};
+        measureAfterLoss(slow);
+        measureAfterCameras(slow);
+    }
+}
