@@ -1,5 +1,7 @@
 #include "benchmarks/meeting/Impression.h"
 
+#include "benchmarks/support/FrozenTime.h"
+
 #include <chrono>
 #include <cmath>
 
@@ -7,7 +9,6 @@ using qivmme::audio::SamplesPerMs;
 
 namespace {
 
-constexpr double FreezeMs = 200;
 constexpr size_t PieceSamples = 500 * SamplesPerMs;
 constexpr size_t LongestSoundDelay = 1000 * SamplesPerMs;
 constexpr double AudibleDb = -35;
@@ -23,17 +24,11 @@ double Impression::framesPerSecond() const {
 }
 
 double Impression::frozenPercent() const {
-    double frozenMs = 0;
-    double lastMs = fromMs;
-    const auto endGapAt = [&](double timeMs) {
-        if (timeMs - lastMs > FreezeMs)
-            frozenMs += timeMs - lastMs;
-        lastMs = timeMs;
-    };
+    bench::FrozenTime frozen(fromMs);
     for (const Picture& picture : pictures)
-        endGapAt(picture.shownMs);
-    endGapAt(toMs);
-    return 100 * frozenMs / (toMs - fromMs);
+        frozen.endGap(picture.shownMs);
+    frozen.endGap(toMs);
+    return 100 * frozen.sumMs() / (toMs - fromMs);
 }
 
 double Impression::concealedPercent() const {

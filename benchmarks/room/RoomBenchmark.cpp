@@ -1,6 +1,8 @@
-// The sound of a room over a bad link, in simulated time: two real room clients, the real room server and the real
-// jitter buffer. The delays lack what the voice engine adds at both ends, which is about 30 ms.
+// The sound and the picture of a room over a bad link, in simulated time: two real room clients, the real room server,
+// the real jitter buffer, and all of a video stream but its encoder and decoder. The sound's delays lack what the voice
+// engine adds at both ends, which is about 30 ms.
 #include "benchmarks/room/Meeting.h"
+#include "benchmarks/room/Picture.h"
 #include "benchmarks/room/SlowLinks.h"
 
 using namespace std::chrono_literals;
@@ -35,4 +37,5 @@ int main() {
         measureLoss(percent);
     measureNarrow();
     measureSoundAlone();
+    measurePicture();
 }

@@ -9,6 +9,8 @@ namespace peers {
 using vyx::JsonValue;
 
 struct RoomServer::State {
+    explicit State(uint32_t lossSeed) : wires(lossSeed) {}
+
     HostedRoom* find(const std::string& roomId) {
         const auto room = rooms.find(roomId);
         return room == rooms.end() ? nullptr : &room->second;
@@ -46,7 +48,7 @@ struct RoomServer::State {
     uint64_t lastCreated = 0;
 };
 
-RoomServer::RoomServer() : _state(std::make_unique<State>()) {}
+RoomServer::RoomServer(uint32_t lossSeed) : _state(std::make_unique<State>(lossSeed)) {}
 
 RoomServer::~RoomServer() = default;
 

@@ -14,7 +14,8 @@ namespace peers {
 /// A `member` is an actor id (the user's URI) that the owner vouches for.
 class RoomServer {
 public:
-    RoomServer();
+    /// The same faults lose the same datagrams again, until they are given another seed.
+    explicit RoomServer(uint32_t lossSeed = 1);
     ~RoomServer();
 
     /// False when the id is in use. A room stays, also an empty one, until it is closed.

@@ -12,6 +12,8 @@ namespace peers {
 /// The ways between the server and its members, with the faults that they have been given.
 class Wires {
 public:
+    explicit Wires(uint32_t lossSeed) : _random(lossSeed) {}
+
     void setFaults(const std::string& member, const RoomFaults& faults) { _faulty[member].faults = faults; }
     const RoomFaults& faults(const std::string& member) const;
 
@@ -43,7 +45,7 @@ private:
     std::map<std::string, Wire> _faulty;
     std::vector<RoomDelivery> _outgoing;
     std::vector<RoomDelivery> _incoming;
-    std::mt19937 _random{1};
+    std::mt19937 _random;
 };
 
 } // namespace peers

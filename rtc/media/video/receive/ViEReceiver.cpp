@@ -13,12 +13,6 @@ constexpr size_t MaxApplicationData = 10;
 /// NACKs and the packets of a dump need the short tick; a channel without them can sleep longer.
 constexpr int64_t ShortTickMs = 20;
 constexpr int64_t LongTickMs = 100;
-constexpr int64_t KeyFrameRequestIntervalMs = 1000;
-
-/// How long a stuck stream waits for a repair: two round trips and a little.
-int patienceMs(std::optional<int> rttMs) {
-    return 100 + 2 * std::min(rttMs.value_or(100), 450);
-}
 
 } // namespace
 
@@ -186,12 +180,9 @@ void ViEReceiver::decodeDueFrame(const Settings& settings) {
 }
 
 void ViEReceiver::askForKeyFrameIfStuck(const Settings& settings) {
-    const int64_t nowMs = rtc::monotonicMs();
-    if (_keyFrameAskedMs && nowMs - *_keyFrameAskedMs < KeyFrameRequestIntervalMs)
+    if (const auto rtp = _link.rtp();
+        !_keyFrameWish.take(rtp->receiver.frames(), rtp->session.rttMs(), rtc::monotonicMs()))
         return;
-    if (const auto rtp = _link.rtp(); !rtp->receiver.frames().needsKeyFrame(patienceMs(rtp->session.rttMs()), nowMs))
-        return;
-    _keyFrameAskedMs = nowMs;
     requestKeyFrame();
     if (settings.keyFrameCallback)
         _observers.decoder.call([&](ViEDecoderObserver& observer) { observer.onKeyFrameWanted(_channel); });

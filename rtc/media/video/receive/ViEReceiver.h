@@ -3,6 +3,7 @@
 #include "rtc/media/api/ViERTP_RTCP.h"
 #include "rtc/media/rtp/RtpDumpPlayer.h"
 #include "rtc/media/video/receive/DecodeStage.h"
+#include "rtc/media/video/receive/KeyFrameWish.h"
 #include "rtc/media/video/receive/PacketTimeouts.h"
 #include "rtc/media/video/receive/RateRequests.h"
 #include "rtc/media/video/send/ViEEncoder.h"
@@ -105,7 +106,7 @@ private:
     DecodeStage _decoding;
     RateRequests _rateRequests;
     std::optional<Shown> _shown;
-    std::optional<int64_t> _keyFrameAskedMs;
+    KeyFrameWish _keyFrameWish;
     std::pair<int, int> _networkClasses;
     std::thread _thread;
 };

@@ -7,7 +7,7 @@ constexpr int StreamTickMs = 10;
 
 } // namespace
 
-SimulatedMeeting::SimulatedMeeting(const peers::RoomSettings& settings) {
+SimulatedMeeting::SimulatedMeeting(const peers::RoomSettings& settings, uint32_t lossSeed) : server(lossSeed) {
     server.openRoom("r", settings);
 }
 

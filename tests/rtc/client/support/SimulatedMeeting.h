@@ -11,7 +11,7 @@ namespace support {
 /// The room server and its clients on one thread, under a frozen clock. The room "r" is open.
 class SimulatedMeeting {
 public:
-    explicit SimulatedMeeting(const peers::RoomSettings& settings = {});
+    explicit SimulatedMeeting(const peers::RoomSettings& settings = {}, uint32_t lossSeed = 1);
 
     TestClient& add(const std::string& id) { return _clients.emplace_back(id); }
     /// A new client that has joined, with its camera and microphone on if it `sends`, and whose events so far are

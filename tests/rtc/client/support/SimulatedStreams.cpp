@@ -52,6 +52,8 @@ void SimulatedStreams::tick() {
 }
 
 void SimulatedStreams::sendFrame(vyx::StreamId id, Stream& stream, int frame) {
+    if (stream.camera)
+        return stream.camera(id, stream);
     const bool key = std::exchange(stream.keyFrameDue, false);
     stream.keyFramesSent += key;
     const int level = key ? 1 : LevelOfFrame[frame % 15];
@@ -72,13 +74,15 @@ void SimulatedStreams::sendFrame(vyx::StreamId id, Stream& stream, int frame) {
 }
 
 void SimulatedStreams::receiveVideo(vyx::StreamId id, rtc::ByteSpan packet) {
+    Stream& stream = _streams.at(id);
+    if (stream.viewer)
+        return stream.viewer(packet);
     rtc::ByteReader reader(packet);
     const int spatial = reader.u8() & 3;
     const int level = reader.u8();
     const uint16_t number = reader.u16();
     const bool first = reader.u8();
     const bool key = reader.u8();
-    Stream& stream = _streams.at(id);
     if (stream.onPacket)
         stream.onPacket(reader.u32());
     ++stream.received.packets;

@@ -35,6 +35,10 @@ public:
         std::multiset<std::string> relayed{};
         /// Sees each packet that the stream is given, with the time at which it was sent.
         std::function<void(int64_t sentMs)> onPacket{};
+        /// With these it sends and receives the packets of somebody else, who is asked for a frame thirty times a
+        /// second.
+        std::function<void(vyx::StreamId id, Stream& stream)> camera{};
+        std::function<void(rtc::ByteSpan packet)> viewer{};
         /// For each spatial layer and temporal level.
         std::map<int, uint16_t> lastSent{};
         std::map<int, uint16_t> highestReceived{};
