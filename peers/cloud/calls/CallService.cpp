@@ -23,9 +23,10 @@ String describe(long long callId, const CallOffer& offer, int version) {
                                        : "m=audio 9 RTP/AVP 111\r\na=rtpmap:111 opus/48000\r\n";
     text += "a=rtcp-mux\r\n";
     if (offer.video) {
-        text += "m=video 9 RTP/AVPF 96\r\na=rtpmap:96 H264/90000\r\n"
-                "a=fmtp:96 profile-level-id=42E016; packetization-mode=1\r\n"
-                "a=rtcp-mux\r\na=rtcp-fb:* nack\r\na=rtcp-fb:* ccm tmmbr\r\n";
+        text += offer.videoCodec == "H263" ? "m=video 9 RTP/AVPF 34\r\na=fmtp:34 CIF=1 QCIF=1\r\n"
+                                           : "m=video 9 RTP/AVPF 96\r\na=rtpmap:96 H264/90000\r\n"
+                                             "a=fmtp:96 profile-level-id=42E016; packetization-mode=1\r\n";
+        text += "a=rtcp-mux\r\na=rtcp-fb:* nack\r\na=rtcp-fb:* ccm tmmbr\r\n";
     } else if (version > 1) {
         text += "m=video 0 RTP/AVPF 96\r\n";
     }

@@ -11,8 +11,10 @@ namespace peers {
 /// What the call server offers both parties.
 struct CallOffer {
     bool video = true;
-    /// "opus" or "PCMU".
+    /// "opus" or "G729".
     String voiceCodec = "opus";
+    /// "H264" or "H263".
+    String videoCodec = "H264";
     /// Taken by clients whose profile has it on.
     bool reliableUdp = false;
 };

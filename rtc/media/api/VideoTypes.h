@@ -45,7 +45,7 @@ constexpr size_t MaxSpatialLayers = 4;
 /// For ViECodec::SetEncoderSendLevel: every spatial layer at its full frame rate.
 constexpr uint32_t AllSendLevels = 0xFFFFFFFF;
 
-enum class VideoCodecType { H264 = 1, H264Svc = 2, Vp8 = 3, I420 = 4, Red = 5, Ulpfec = 6, None = 7 };
+enum class VideoCodecType { H263 = 0, H264 = 1, H264Svc = 2, Vp8 = 3, I420 = 4, Red = 5, Ulpfec = 6, None = 7 };
 
 struct SpatialLayer {
     int width = 0;

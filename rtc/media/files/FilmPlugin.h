@@ -1,13 +1,14 @@
 #pragma once
 
 #include "rtc/media/api/ViEFile.h"
+#include "rtc/media/files/H263.h"
 
 #include <memory>
 #include <optional>
 
-// Reading and writing MP4 and AVI files. The libraries for that take longer to load than all the rest of the program,
-// so they lie behind a plugin that is loaded at its first use. Each object is for one thread at a time. Times are
-// milliseconds from the film's beginning.
+// Reading and writing MP4 and AVI files, and H.263. The libraries for that take longer to load than all the rest of the
+// program, so they lie behind a plugin that is loaded at its first use. Each object is for one thread at a time. Times
+// are milliseconds from the film's beginning.
 namespace qivmme {
 
 struct FilmPicture {
@@ -75,6 +76,12 @@ public:
 
     /// iLBC, for which there is no library of its own. Its frames are 38 or 50 bytes long.
     virtual std::unique_ptr<SpeechDecoder> decodeIlbc(size_t frameLength) const = 0;
+
+    /// Null for a size that isn't one of the standard's five. Pictures are made to be cut into pieces of at most
+    /// `maxPiece` bytes.
+    virtual std::unique_ptr<H263Encoder> makeH263Encoder(int width, int height, float frameRate,
+                                                         size_t maxPiece) const = 0;
+    virtual std::unique_ptr<H263Decoder> makeH263Decoder() const = 0;
 
 protected:
     ~FilmPlugin() = default;

@@ -79,7 +79,7 @@ TEST_F(Settings, BadArgumentsAreRefusedWithTheirReason) {
 TEST_F(Settings, CodecsThatWantTheSamePayloadTypeSwap) {
     std::vector<MvdCdcCfg> supported;
     ASSERT_OK(Mvd_GetSuptCdc(supported));
-    EXPECT_EQ(supported, (std::vector{codec("H264"), codec("H264-SVC")}));
+    EXPECT_EQ(supported, (std::vector{codec("H264"), codec("H264-SVC"), codec("H263")}));
 
     MvdCdcCfg h264 = codec("H264");
     h264.iPayload = 125;

@@ -2,8 +2,6 @@
 
 #include "rtc/media/files/plugin/Libav.h"
 
-#include <algorithm>
-
 namespace qivmme::film {
 namespace {
 
@@ -12,11 +10,8 @@ public:
     explicit IlbcDecoder(Codec codec) : _codec(std::move(codec)) {}
 
     std::vector<int16_t> decode(rtc::ByteSpan frame) override {
-        const Packet packet(av_packet_alloc());
-        if (av_new_packet(packet.get(), static_cast<int>(frame.size())) < 0)
-            return {};
-        std::ranges::copy(frame, packet->data);
-        if (avcodec_send_packet(_codec.get(), packet.get()) < 0 ||
+        const Packet packet = packetWith(frame);
+        if (!packet || avcodec_send_packet(_codec.get(), packet.get()) < 0 ||
             avcodec_receive_frame(_codec.get(), _sound.get()) < 0)
             return {};
         const auto* const samples = reinterpret_cast<const int16_t*>(_sound->data[0]);

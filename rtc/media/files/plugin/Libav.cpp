@@ -1,5 +1,7 @@
 #include "rtc/media/files/plugin/Libav.h"
 
+#include <algorithm>
+
 namespace qivmme::film {
 namespace {
 
@@ -17,6 +19,14 @@ void freeOutput(AVFormatContext** output) {
 
 void freeScaler(SwsContext** scaler) {
     sws_freeContext(*scaler);
+}
+
+Packet packetWith(rtc::ByteSpan data) {
+    Packet packet(av_packet_alloc());
+    if (!packet || av_new_packet(packet.get(), static_cast<int>(data.size())) < 0)
+        return nullptr;
+    std::ranges::copy(data, packet->data);
+    return packet;
 }
 
 Input openInput(const std::string& path) {

@@ -30,6 +30,9 @@ using Frame = std::unique_ptr<AVFrame, Freeing<av_frame_free>>;
 using Resampler = std::unique_ptr<SwrContext, Freeing<swr_free>>;
 using Scaler = std::unique_ptr<SwsContext, Freeing<freeScaler>>;
 
+/// With a copy of the data. Null when there is no memory.
+Packet packetWith(rtc::ByteSpan data);
+
 constexpr AVRational Milliseconds{1, 1000};
 
 /// Null for anything but an MP4 or AVI file.

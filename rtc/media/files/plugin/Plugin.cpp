@@ -1,4 +1,5 @@
 #include "rtc/media/files/plugin/FilmCodecs.h"
+#include "rtc/media/files/plugin/H263.h"
 #include "rtc/media/files/plugin/Ilbc.h"
 #include "rtc/media/files/plugin/Tracks.h"
 #include "rtc/media/files/plugin/Writer.h"
@@ -101,6 +102,12 @@ public:
     }
 
     std::unique_ptr<SpeechDecoder> decodeIlbc(size_t frameLength) const override { return ilbcDecoder(frameLength); }
+
+    std::unique_ptr<H263Encoder> makeH263Encoder(int width, int height, float frameRate,
+                                                 size_t maxPiece) const override {
+        return h263Encoder(width, height, frameRate, maxPiece);
+    }
+    std::unique_ptr<H263Decoder> makeH263Decoder() const override { return h263Decoder(); }
 };
 
 } // namespace

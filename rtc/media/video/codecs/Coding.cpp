@@ -2,6 +2,8 @@
 
 namespace qivmme {
 
+void Coding::fitSize(int&, int&) const {}
+
 size_t Coding::maxUnitLength(const VideoCodec&, size_t) const {
     return 0;
 }

@@ -35,6 +35,8 @@ public:
     virtual std::unique_ptr<VideoDecoder> makeDecoder() const = 0;
     virtual std::unique_ptr<ReferenceTracker> makeTracker() const = 0;
 
+    /// Lowers a size to the nearest that the codec has.
+    virtual void fitSize(int& width, int& height) const;
     /// Whether it has spatial and temporal layers, of which a forwarder leaves some out.
     virtual bool isLayered() const { return false; }
     /// The longest unit that the encoder may make when a packet holds a payload of that length; 0 for no limit.

@@ -109,6 +109,7 @@ LayerPlan adaptedTo(LayerPlan layers, const VideoCodec& codec, const EncodeTarge
         resize(layers, target.width, target.height);
     const double share = double(std::min(target.kbps, MaxKbps)) / codec.startBitrate;
     for (SpatialLayer& layer : layers) {
+        codingOf(codec.type)->fitSize(layer.width, layer.height);
         layer.bitrateBps = std::max(static_cast<uint32_t>(layer.bitrateBps * share), MinLayerBps);
         layer.frameRate = std::min(layer.frameRate, static_cast<float>(std::max(target.frameRate, 1)));
     }

@@ -41,7 +41,8 @@ TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
     };
     for (const auto& [codec, options] : {Case{VideoCodecType::H264, "libx264 -tune zerolatency -profile:v baseline"},
                                          {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v main"},
-                                         {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v high"}}) {
+                                         {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v high"},
+                                         {VideoCodecType::H263, "h263 -qscale:v 4 -vf pad=352:288"}}) {
         SCOPED_TRACE(options);
         const auto decoder = codingOf(codec)->makeDecoder();
         uint32_t number = 0;

@@ -20,7 +20,7 @@ constexpr int FrameMs = 33;
 class Stream {
 public:
     explicit Stream(const VideoCodec& codec)
-        : settings{codingOf(codec.type), configuredLayers(codec), codec.svc.temporalLayers},
+        : settings{codingOf(codec.type), configuredLayers(codec), codec.svc.temporalLayers}, _codec(codec),
           _portrait("Ann", codec.width, codec.height) {
         for (auto& decoder : _truthDecoders)
             decoder = _coding.makeDecoder();
@@ -34,6 +34,7 @@ public:
     /// Gives how many pictures came out.
     int run(int frames, bool keyFrame = false) {
         const int before = _shownCount;
+        settings.maxUnitLength = _coding.maxUnitLength(_codec, near.sender.maxPayload());
         for (int i = 0; i < frames; ++i) {
             _nowMs += FrameMs;
             I420Frame picture = grainy(_portrait.frameAt(double(_nowMs) / 1000), unsigned(_nowMs));
@@ -96,6 +97,7 @@ private:
     }
 
     const Coding& _coding = *settings.coding;
+    const VideoCodec _codec;
     Portrait _portrait;
     /// Shortly before the time stamps wrap around.
     int64_t _nowMs = UINT32_MAX / 90 - 1000;
@@ -198,7 +200,7 @@ TEST(Stream, LossAboveTheLowestLevelNeedsNoKeyFrame) {
 }
 
 TEST(Stream, ALostReferenceStopsThePictureUntilAKeyFrame) {
-    for (const VideoCodec& codec : {smallLayeredCodec(), plainCodec(320, 180, 300)}) {
+    for (const VideoCodec& codec : {smallLayeredCodec(), plainCodec(320, 180, 300), h263Codec(352, 288, 300)}) {
         SCOPED_TRACE(codec.name);
         Stream stream(codec);
         stream.run(8);
@@ -256,6 +258,8 @@ TEST(Stream, LossIsRepaired) {
                                               {"RTX", plain, true, 97, 0, 10, 140},
                                               {"FEC", plain, false, {}, 255, 2, 145},
                                               {"FEC and RTX", plain, true, 97, 60, 10, 140},
+                                              {"H.263 with NACK", h263Codec(352, 288, 600), true, {}, 0, 10, 140},
+                                              {"H.263 with FEC", h263Codec(352, 288, 600), false, {}, 255, 2, 145},
                                               {"layered FEC", smallLayeredCodec(), false, {}, 255, 4, 110}}) {
         SCOPED_TRACE(each.name);
         Stream stream(each.codec);
@@ -276,11 +280,22 @@ TEST(Stream, SingleUnitPacketisationNeverFragments) {
     VideoCodec codec = plainCodec(640, 360, 1500);
     codec.h264.singleNalUnits = true;
     Stream stream(codec);
-    stream.settings.maxUnitLength = stream.near.sender.maxPayload();
     EXPECT_EQ(stream.run(10), 10);
     for (const EncodedFrame& frame : stream.sent)
         for (const rtc::Bytes& unit : frame.units)
             EXPECT_LE(unit.size(), stream.settings.maxUnitLength);
+}
+
+TEST(Stream, AnH263RowThatIsLongerThanAPacketIsCutAtABlock) {
+    Stream stream(h263Codec(352, 288, 3000));
+    stream.near.sender.setMtu(300);
+    EXPECT_EQ(stream.run(10), 10);
+    const auto beginsWithinARow = [](const rtc::Bytes& payload) { return (payload[0] & 0x80) != 0; };
+    for (const EncodedFrame& frame : stream.sent) {
+        EXPECT_TRUE(std::ranges::any_of(frame.units, beginsWithinARow));
+        for (const rtc::Bytes& unit : frame.units)
+            EXPECT_LE(unit.size(), stream.settings.maxUnitLength);
+    }
 }
 
 TEST(FrameBuffer, WhatNeverMakesAFrameIsBoundedAndForgotten) {

@@ -35,8 +35,8 @@ TEST_F(Call, RingsConnectsIsUpdatedAndEnds) {
     expectBoth(MtcCallTalkingNotification);
     expectConversation();
 
-    // As a telephone gateway offers it.
-    server->update(id, {.voiceCodec = "G729"});
+    // As a gateway to telephones offers them.
+    server->update(id, {.voiceCodec = "G729", .videoCodec = "H263"});
     server->inform(id, "updated");
     expectBoth(MtcCallAddVideoOkNotification);
     EXPECT_EQ(bob.await(MtcCallInfoReceivedNotification)[MtcCallBodyKey].asString(), "updated");

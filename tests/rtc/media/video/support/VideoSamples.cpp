@@ -11,6 +11,10 @@ VideoCodec plainCodec(int width, int height, uint32_t kbps) {
     return {VideoCodecType::H264, "H264", PlainPayloadType, width, height, kbps, kbps, kbps, 30};
 }
 
+VideoCodec h263Codec(int width, int height, uint32_t kbps) {
+    return {VideoCodecType::H263, "H263", H263PayloadType, width, height, kbps, kbps, kbps, 30};
+}
+
 VideoCodec roomCodec(int layers) {
     VideoCodec codec{VideoCodecType::H264Svc, "H264-SVC", LayeredPayloadType};
     codec.svc.temporalLayers = 4;

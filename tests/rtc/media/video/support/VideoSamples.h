@@ -5,6 +5,7 @@
 
 namespace support {
 
+constexpr int H263PayloadType = 34;
 constexpr int PlainPayloadType = 121;
 constexpr int LayeredPayloadType = 125;
 constexpr int RedPayloadType = 124;
@@ -12,6 +13,8 @@ constexpr int FecPayloadType = 123;
 
 /// Plain H.264 at 30 frames a second and a fixed rate.
 qivmme::VideoCodec plainCodec(int width, int height, uint32_t kbps);
+
+qivmme::VideoCodec h263Codec(int width, int height, uint32_t kbps);
 
 /// The lowest `layers` of a room's 160x90 and 320x180 at 15 frames a second and 640x360 at 30, with four temporal ones.
 qivmme::VideoCodec roomCodec(int layers = 3);
