@@ -1,6 +1,7 @@
 #include "app/rooms/conference/VideoView.h"
 
 #include "app/base/MainQueue.h"
+#include "app/rooms/RoomLog.h"
 #include "app/ui/forms/Registry.h"
 #include "app/ui/pictures/ImageLoader.h"
 #include "app/ui/pictures/Images.h"
@@ -67,6 +68,8 @@ void VideoView::takeNewest() {
 }
 
 void VideoView::display(Picture picture) {
+    if (bool(picture.frame) != bool(_shown.frame))
+        logRoom(picture.frame ? "%1 shows a picture" : "%1 gets no pictures any more", objectName());
     _shown = std::move(picture);
     _imageIsCurrent = false;
     _expiry = _shown.frame ? MainQueue::after(PictureLifetime, [this] { display({}); }) : Disposable();

@@ -1,5 +1,6 @@
 #include "app/rooms/model/ConfMember.h"
 
+#include "app/rooms/RoomLog.h"
 #include "app/rooms/conference/VideoView.h"
 #include "rtc/media/devices/video/MdlVideo.h"
 
@@ -23,6 +24,7 @@ void ConfMember::startRender(VideoView* view) {
     _renderView = view;
     if (!view)
         return;
+    logRoom("%1 is to be seen in %2", username, view->objectName());
     Mdl_VideoRenderStart(view, 0);
     Mdl_VideoRenderAdd(view, _renderId.toStdString(), 0, int(qivmme::RenderMode::Fill));
 }
