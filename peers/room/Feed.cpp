@@ -8,6 +8,8 @@ namespace {
 
 constexpr int SlowestFluentLevel = 4;
 constexpr int HeaderPercent = 10;
+/// What FEC and repeats add to a picture for each percent of loss.
+constexpr int ProtectionPercent = 5;
 
 int64_t costOf(const Share& share) {
     const Layer layer = share.granted;
@@ -72,14 +74,14 @@ void divideBudget(std::span<Share> shares, int64_t budget) {
     }
 }
 
-rtc::qod::LayerLevels fluentWithin(const vyx::VideoLayersProfile& camera, rtc::qod::LayerLevels levels,
-                                   int64_t budget) {
+rtc::qod::LayerLevels fluentWithin(const vyx::VideoLayersProfile& camera, rtc::qod::LayerLevels levels, int64_t budget,
+                                   int lossPercent) {
     const auto leastCost = [&] {
         int64_t cost = 0;
         for (int spatial = 0; spatial < camera.spatialLayers; ++spatial)
             cost +=
                 costOf({.profile = &camera, .granted = {spatial, std::min<int>(levels[spatial], SlowestFluentLevel)}});
-        return cost;
+        return cost * (100 + ProtectionPercent * lossPercent) / 100;
     };
     for (int top = camera.spatialLayers - 1; top > 0 && leastCost() > budget; --top)
         levels[top - 1] = std::max(levels[top - 1], std::exchange(levels[top], 0));

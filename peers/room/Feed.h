@@ -49,8 +49,10 @@ struct Share {
 /// 8 a second and then size; a screen gives up all its frame rate first.
 void divideBudget(std::span<Share> shares, int64_t budget);
 
-/// What to ask of a camera whose upload has `budget` bit/s. A client that is short of rate keeps its picture's size
-/// down to two frames a second, so a layer that doesn't fit with 8 gives way to the one below.
-rtc::qod::LayerLevels fluentWithin(const vyx::VideoLayersProfile& camera, rtc::qod::LayerLevels levels, int64_t budget);
+/// What to ask of a camera whose upload has `budget` bit/s, from which the client also takes what it needs against the
+/// loss. A client that is short of rate keeps its picture's size down to two frames a second, so a layer that doesn't
+/// fit with 8 gives way to the one below.
+rtc::qod::LayerLevels fluentWithin(const vyx::VideoLayersProfile& camera, rtc::qod::LayerLevels levels, int64_t budget,
+                                   int lossPercent);
 
 } // namespace peers

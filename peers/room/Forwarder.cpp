@@ -138,9 +138,10 @@ void Forwarder::requestLayers(Member& sender, VideoKind kind, const std::vector<
             }
         }
     }
+    const RateLimit& up = sender.link.up();
     if (kind == VideoKind::Camera)
-        levels =
-            fluentWithin(_room.profile.getVideoLayersProfile(), levels, sender.link.up().rate() - soundRateOf(sender));
+        levels = fluentWithin(_room.profile.getVideoLayersProfile(), levels, up.rate() - soundRateOf(sender),
+                              up.ownLossPercent());
     Member::Source& source = sender.source(kind);
     if (std::exchange(source.requested, levels) == levels && !keyFrame)
         return;

@@ -17,9 +17,11 @@ constexpr int64_t StandingForMs = 150;
 constexpr int HeavyLossPercent = 20;
 /// Between these a loss may be the link's own.
 constexpr int LeastOwnLossPercent = 8;
-constexpr int MostOwnLossPercent = 35;
+constexpr int MostOwnLossPercent = 50;
 /// Fewer say nothing about loss.
 constexpr int64_t EnoughPackets = 40;
+/// Of fewer, a fifth more than usual is often lost by chance.
+constexpr int64_t EnoughForFall = 100;
 
 /// Enough for sound and a small picture.
 constexpr uint32_t Lowest = 64'000;
@@ -74,29 +76,33 @@ void RateLimit::forgetDelays() {
 }
 
 int RateLimit::lossPercent() const {
+    return lossPercent(EnoughPackets);
+}
+
+int RateLimit::lossPercent(int64_t leastPackets) const {
     int64_t expected = 0;
     int64_t lost = 0;
     for (int i = 0; i < std::min(_fresh, LossIntervals); ++i) {
         expected += _past[i].expected;
         lost += _past[i].lost;
     }
-    return int(100 * lost / std::max(expected, EnoughPackets));
+    return int(100 * lost / std::max(expected, leastPackets));
 }
 
 bool RateLimit::isCongested() const {
     // A fall for a loss that may be the link's own is judged before the next.
-    const int borne = _rateBeforeFall ? MostOwnLossPercent : _ownLossPercent + HeavyLossPercent;
-    return _queueStands || lossPercent() > borne;
+    const int borne = _trial ? MostOwnLossPercent : _ownLossPercent + HeavyLossPercent;
+    return _queueStands || lossPercent(EnoughForFall) > borne;
 }
 
 void RateLimit::learnOwnLoss() {
     if (_fresh < LossIntervals)
         return;
     const int loss = lossPercent();
-    const std::optional<uint32_t> before = std::exchange(_rateBeforeFall, std::nullopt);
-    if (before && !_queueStands && loss >= LeastOwnLossPercent && loss <= MostOwnLossPercent) {
+    const std::optional<Trial> trial = std::exchange(_trial, std::nullopt);
+    if (trial && !_queueStands && loss >= LeastOwnLossPercent && loss <= MostOwnLossPercent) {
         _ownLossPercent = loss;
-        _rate = *before;
+        _rate = trial->rateBefore;
         _carried = _highest;
     } else if (2 * loss < _ownLossPercent) {
         --_ownLossPercent;
@@ -130,15 +136,17 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     _fresh = std::min(_fresh + 1, LossIntervals);
     if (_fresh <= 0) {
         // The fall may have been reckoned from an interval in which the link was still wide for a while.
-        if (!_rateBeforeFall && 100 * _past.front().lost > HeavyLossPercent * _past.front().expected)
+        if (!_trial && 100 * _past.front().lost > HeavyLossPercent * _past.front().expected)
             _rate = std::clamp(belowArriving(intervalMs), Lowest, _rate);
         return;
     }
 
     learnOwnLoss();
     if (isCongested()) {
-        const bool mayBeOwnLoss = !_queueStands && lossPercent() <= MostOwnLossPercent;
-        _rateBeforeFall = mayBeOwnLoss ? std::optional(_rate) : std::nullopt;
+        if (_queueStands)
+            _trial.reset();
+        else if (!_trial && lossPercent() <= MostOwnLossPercent)
+            _trial = {_rate, lossPercent()};
         const uint32_t fallen = std::min(uint32_t(Fall * _rate), belowArriving(intervalMs));
         _carried = uint32_t(fallen / Fall);
         _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));

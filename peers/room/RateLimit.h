@@ -18,6 +18,8 @@ public:
     uint32_t rate() const { return _rate; }
     /// Over the last two seconds or so, before any repair.
     int lossPercent() const;
+    /// What the link seems to lose also when it isn't full. That is being tried out after a fall for a loss.
+    int ownLossPercent() const { return _trial ? _trial->lossPercent : _ownLossPercent; }
     /// Whether the newest packet has waited in a queue.
     bool isQueueing() const { return _sinceQueueing.has_value(); }
 
@@ -45,6 +47,14 @@ private:
         int queued = 0;
     };
 
+    /// A fall for a loss that may be the link's own.
+    struct Trial {
+        uint32_t rateBefore = 0;
+        int lossPercent = 0;
+    };
+
+    /// As if at least so many packets had been expected.
+    int lossPercent(int64_t leastPackets) const;
     int64_t emptyLinkDelay() const;
     bool isCongested() const;
     void learnOwnLoss();
@@ -66,8 +76,7 @@ private:
     std::optional<rtc::Stopwatch> _sinceQueueing;
     bool _queueStands = false;
     int _ownLossPercent = 0;
-    /// The limit before a fall that may prove needless.
-    std::optional<uint32_t> _rateBeforeFall;
+    std::optional<Trial> _trial;
 };
 
 } // namespace peers

@@ -78,6 +78,27 @@ TEST(RateLimit, OnlyAStandingQueueOrHeavyLossLowersIt) {
     EXPECT_EQ(limitAfter({0, 0, 0}, 70), 340'000);
 }
 
+TEST(RateLimit, LossThatOutlastsAFallIsBorneWhateverChanceMakesOfItMeanwhile) {
+    rtc::DrivenClock clock;
+    // Of 45 packets in each interval.
+    const auto limitAfter = [&](std::initializer_list<int> losses) {
+        RateLimit limit(1'000'000);
+        for (const int lost : losses) {
+            limit.addBytes(30'000);
+            limit.addPackets(45, lost);
+            limit.addDelay(0);
+            clock.advance(600ms);
+            limit.update();
+        }
+        return limit.rate();
+    };
+    EXPECT_EQ(limitAfter({0, 0, 0, 18, 0, 0, 0}), 1'000'000) << "one bad interval is chance";
+    EXPECT_EQ(limitAfter({12, 12}), 340'000);
+    EXPECT_EQ(limitAfter({12, 12, 9, 9, 17, 9, 9}), 1'000'000) << "20 % on average";
+    EXPECT_EQ(limitAfter({18, 18, 18, 18, 18, 18, 18}), 1'000'000) << "40 %";
+    EXPECT_EQ(limitAfter({18, 18, 0, 0, 0, 0, 0}), 340'000) << "the link was full";
+}
+
 TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
     rtc::DrivenClock clock;
     RateLimit limit(1'000'000);

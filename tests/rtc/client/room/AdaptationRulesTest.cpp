@@ -1,5 +1,6 @@
 #include "rtc/src/client/room/media/AdaptationRules.h"
 
+#include "peers/room/Feed.h"
 #include "rtc/src/client/room/RoomStatistics.h"
 
 #include <gtest/gtest.h>
@@ -26,6 +27,20 @@ TEST(AdaptationRules, TheCameraGivesUpFrameRateAndThenItsTopLayer) {
     for (const auto& [wanted, budget, frameRate, fecPercent, sent] : cases)
         EXPECT_EQ(fitCameraLevels(profile.getVideoLayersProfile(), wanted, budget, frameRate, fecPercent), sent)
             << budget;
+}
+
+TEST(AdaptationRules, WhatTheServerAsksOfALossyUploadIsSentFluently) {
+    const VideoLayersProfile& camera = profile.getVideoLayersProfile();
+    for (const int loss : {0, 5, 10, 20, 30}) {
+        for (uint32_t upload = 100'000; upload < 1'500'000; upload += 10'000) {
+            const LayerLevels asked = peers::fluentWithin(camera, {0, 0, 15}, upload, loss);
+            const uint32_t budget = lessRepeats(upload, upload, uint8_t(loss * 255 / 100));
+            const LayerLevels sent = fitCameraLevels(camera, asked, budget, 30, videoFecPercentFor(loss, 0));
+            // Level 4 has 8 frames a second.
+            for (int spatial = 0; spatial < 3; ++spatial)
+                EXPECT_GE(sent[spatial], std::min<int>(asked[spatial], 4)) << upload << " with " << loss << " % loss";
+        }
+    }
 }
 
 TEST(AdaptationRules, TheScreenNeverGivesUpALayer) {
