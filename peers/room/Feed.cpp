@@ -37,7 +37,6 @@ bool Feed::grant(Layer layer) {
 bool Feed::passes(const rtc::qod::QodHeader& packet) {
     const int spatial = packet.flagByte >> 2 & 3;
     const int sendersHighest = packet.flagByte >> 4 & 3;
-    const bool isSwitchingPoint = packet.flagByte & 0x40;
     if (_granted.level == 0)
         return false;
 
@@ -45,8 +44,8 @@ bool Feed::passes(const rtc::qod::QodHeader& packet) {
     if (!isForwarded) {
         if (spatial != std::min(_granted.spatial, sendersHighest))
             return false;
-        _wantsKeyFrame = !isSwitchingPoint;
-        if (!isSwitchingPoint)
+        _wantsKeyFrame = !isOfKeyFrame(packet);
+        if (_wantsKeyFrame)
             return false;
         _forwarded = {spatial, _granted.level};
     }

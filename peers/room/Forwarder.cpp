@@ -14,6 +14,8 @@ using vyx::VideoKind;
 constexpr int64_t RearrangeMs = 200;
 constexpr int64_t QualitiesMs = 2000;
 constexpr int64_t KeyFrameRequestMs = 250;
+/// A member sends a key frame a second at most, and ignores what it is asked meanwhile.
+constexpr int64_t InsistMs = 1500;
 
 /// The grade that a link can reach at best, by the steps that the clients use for their own.
 uint8_t gradeCap(uint32_t rate) {
@@ -40,6 +42,8 @@ void Forwarder::forward(Member& from, const QodHeaderInfo& header, rtc::ByteSpan
     const std::string& pictureId = header.type == PacketType::Screen ? _room.id : from.id;
     if (isAudio ? !from.sendsAudio() || !from.isNewSound(payload) : !isVideo || senderOf(pictureId) != &from)
         return;
+    if (isVideo && isOfKeyFrame(header))
+        from.source(VideoKind(header.type)).sinceKeyFrameWanted.reset();
 
     for (auto& [id, to] : _room.members) {
         if (&to == &from)
@@ -50,7 +54,7 @@ void Forwarder::forward(Member& from, const QodHeaderInfo& header, rtc::ByteSpan
                 continue;
             const bool passes = feed->second.passes(header);
             if (feed->second.takeKeyFrameWish())
-                requestKeyFrame(from, VideoKind(header.type));
+                wantKeyFrame(from, VideoKind(header.type));
             if (!passes)
                 continue;
         }
@@ -62,14 +66,21 @@ void Forwarder::passOn(const KeyFrameRequest& request) {
     for (auto& [id, member] : _room.members) {
         // A request for the screen names the one who asks, not the sharer.
         if (request.streamType == PacketType::Screen && id == _room.info.screen)
-            requestKeyFrame(member, VideoKind::Screen);
+            wantKeyFrame(member, VideoKind::Screen);
         else if (request.streamType == PacketType::Camera && member.info.idx == request.targetIndex)
-            requestKeyFrame(member, VideoKind::Camera);
+            wantKeyFrame(member, VideoKind::Camera);
     }
 }
 
-void Forwarder::requestKeyFrame(Member& sender, VideoKind kind) {
-    if (sender.source(kind).sinceKeyFrameRequest.restartAfter(KeyFrameRequestMs))
+void Forwarder::wantKeyFrame(Member& sender, VideoKind kind) {
+    sender.source(kind).sinceKeyFrameWanted.emplace();
+    askForKeyFrame(sender, kind);
+}
+
+void Forwarder::askForKeyFrame(Member& sender, VideoKind kind) {
+    Member::Source& source = sender.source(kind);
+    if (source.sinceKeyFrameWanted && source.sinceKeyFrameWanted->elapsed() <= InsistMs &&
+        source.sinceKeyFrameRequest.restartAfter(KeyFrameRequestMs))
         sender.link.session().RequestKeyFrame(sender.info.idx, PacketType(kind));
 }
 
@@ -81,8 +92,11 @@ Member* Forwarder::senderOf(const std::string& pictureId) {
 }
 
 void Forwarder::process() {
-    for (auto& [id, member] : _room.members)
+    for (auto& [id, member] : _room.members) {
         member.link.process();
+        askForKeyFrame(member, VideoKind::Camera);
+        askForKeyFrame(member, VideoKind::Screen);
+    }
     if (_sinceRearranged.restartAfter(RearrangeMs))
         rearrange();
     if (_sinceQualities.restartAfter(QualitiesMs))

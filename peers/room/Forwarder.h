@@ -18,7 +18,9 @@ public:
 private:
     void forward(Member& from, const rtc::qod::QodHeaderInfo& header, rtc::ByteSpan payload);
     void passOn(const rtc::qod::KeyFrameRequest& request);
-    void requestKeyFrame(Member& sender, vyx::VideoKind kind);
+    void wantKeyFrame(Member& sender, vyx::VideoKind kind);
+    /// Until it comes.
+    void askForKeyFrame(Member& sender, vyx::VideoKind kind);
     /// Who sends the picture of that id just now.
     Member* senderOf(const std::string& pictureId);
     /// With room for its protection.

@@ -16,6 +16,8 @@ struct Member {
     struct Source {
         rtc::qod::LayerLevels requested{};
         rtc::Stopwatch sinceKeyFrameRequest = rtc::Stopwatch::due();
+        /// While a key frame is wanted that hasn't come yet.
+        std::optional<rtc::Stopwatch> sinceKeyFrameWanted;
     };
 
     Member(const std::string& actorId, MemberLink::Send send) : id(actorId), link(actorId, std::move(send)) {}

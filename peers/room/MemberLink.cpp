@@ -105,7 +105,11 @@ std::optional<KeyFrameRequest> MemberLink::receiveControl(rtc::ByteSpan datagram
         _membersEstimate = info->bitrate;
     noteMissed(info->nacks);
     _session.ReceiveQodc(datagram);
-    return info->keyFrameRequest;
+    // It comes twice, and the key frame may have come in between.
+    const bool isRepeat = info->keyFrameRequest && info->keyFrameRequest == _lastKeyFrameRequest;
+    if (info->keyFrameRequest)
+        _lastKeyFrameRequest = info->keyFrameRequest;
+    return isRepeat ? std::nullopt : info->keyFrameRequest;
 }
 
 void MemberLink::noteMissed(const std::vector<uint16_t>& numbers) {

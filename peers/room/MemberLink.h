@@ -68,6 +68,7 @@ private:
     /// Of the last thousand packets or so, before any repair.
     double _missedShare = 0;
     std::optional<uint32_t> _membersEstimate;
+    std::optional<rtc::qod::KeyFrameRequest> _lastKeyFrameRequest;
     /// By the time at which they are due.
     std::multimap<int64_t, SoundCopy> _waitingCopies;
     rtc::qod::QodQodcImpl _session;

@@ -8,6 +8,8 @@
 #include "rtc/src/client/qod/ReceiveHistory.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
+#include <utility>
+
 namespace rtc::qod {
 namespace {
 
@@ -48,6 +50,8 @@ struct QodQodcImpl::State {
 
     SessionSettings settings;
     std::optional<Ms> lastNackTime;
+    /// Nobody acknowledges them, so the next step sends them again.
+    std::vector<KeyFrameRequest> keyFrameRequestsSentOnce;
 
     explicit State(std::string sessionName) : name(std::move(sessionName)) { configure({}); }
     void configure(const SessionSettings& changed);
@@ -64,6 +68,7 @@ struct QodQodcImpl::State {
     void report(Now now, Outbox& out);
     void requestMissing(Ms now, Outbox& out);
     void repeatWads(Ms now, Outbox& out);
+    void repeatKeyFrameRequests(Outbox& out);
     void onControl(QodcInfo info, Ms now, Outbox& out);
     void onLayerRequest(const Wad& wad, Outbox& out);
 };
@@ -113,6 +118,11 @@ void QodQodcImpl::State::repeatWads(Ms now, Outbox& out) {
                  wad.appType);
         queue({.wad = std::move(wad)}, out);
     }
+}
+
+void QodQodcImpl::State::repeatKeyFrameRequests(Outbox& out) {
+    for (const KeyFrameRequest& request : std::exchange(keyFrameRequestsSentOnce, {}))
+        queue({.keyFrameRequest = request}, out);
 }
 
 void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
@@ -239,8 +249,9 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
 
 int QodQodcImpl::RequestKeyFrame(uint16_t targetIndex, PacketType streamType) {
     std::unique_lock lock(_stateMutex);
-    const auto datagram =
-        _state->build({.keyFrameRequest = _state->controlSender.keyFrameRequest(targetIndex, streamType)});
+    const KeyFrameRequest request = _state->controlSender.keyFrameRequest(targetIndex, streamType);
+    _state->keyFrameRequestsSentOnce.push_back(request);
+    const auto datagram = _state->build({.keyFrameRequest = request});
     lock.unlock();
     return sendControl(datagram);
 }
@@ -321,6 +332,7 @@ void QodQodcImpl::Process() {
         state.report(now, outbox);
         state.requestMissing(now.ms, outbox);
         state.repeatWads(now.ms, outbox);
+        state.repeatKeyFrameRequests(outbox);
         state.sender.probe(state.selfIdx, state.controlReceiver.report().block.fractionLost, now, outbox.datagrams);
         state.sender.keepAlive(state.selfIdx, now, outbox.datagrams);
     }

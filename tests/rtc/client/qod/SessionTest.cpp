@@ -106,11 +106,22 @@ TEST_F(Qod, ALayerRequestIsRepeatedUntilAcknowledgedAndToldOnce) {
     server.session.SendSvcLevelRequest(1, kWADVideo, {}, true);
     server.loss = 0;
     server.session.SendSvcLevelRequest(1, kWADVideo, {3, 0, 0, 0}, false);
-    server.session.RequestKeyFrame(1, PacketType::Screen);
     run(3000);
     EXPECT_THAT(client.requests,
                 ElementsAre("layers of 1 type 1: 000f0000 with key frame", "layers of 1 type 1: 07000000",
-                            "layers of 1 type 1: 03000000 with key frame", "key frame of 1 type 3"));
+                            "layers of 1 type 1: 03000000 with key frame"));
+}
+
+TEST_F(Qod, AKeyFrameRequestComesASecondTimeInCaseTheFirstIsLost) {
+    server.session.RequestKeyFrame(1, PacketType::Screen);
+    run(1000);
+    EXPECT_THAT(client.requests, ElementsAre("key frame of 1 type 3", "key frame of 1 type 3"));
+    server.loss = 1;
+    server.session.RequestKeyFrame(1, PacketType::Camera);
+    server.loss = 0;
+    run(1000);
+    EXPECT_EQ(client.requests.size(), 3u);
+    EXPECT_EQ(client.requests.back(), "key frame of 1 type 2");
 }
 
 TEST_F(Qod, TheUploadTargetFollowsALinkThatNarrowsAndWidens) {

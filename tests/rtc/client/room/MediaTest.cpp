@@ -237,6 +237,21 @@ TEST_F(Media, KeyFrameRequestsReachTheSenderWhoSendsOneASecond) {
     EXPECT_EQ(camera().keyFramesSent, before + 1);
 }
 
+TEST_F(Media, AKeyFrameIsAskedForUntilItComes) {
+    meeting.run(2s);
+    const int before = camera().keyFramesSent;
+    // Ann doesn't hear the first requests, and right after a key frame she ignores more of them.
+    meeting.server.setFaults("ann", {.down = {.loss = 1}});
+    bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+    meeting.run(200ms);
+    meeting.server.setFaults("ann", {});
+    meeting.run(200ms);
+    EXPECT_EQ(camera().keyFramesSent, before + 1);
+    bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+    meeting.run(5s);
+    EXPECT_EQ(camera().keyFramesSent, before + 2);
+}
+
 TEST_F(Media, TheScreenFollowsItsSharer) {
     TestClient& cid = meeting.join("cid");
     cid.SubscribeVideos("r", {{"r", 1, 14}});
