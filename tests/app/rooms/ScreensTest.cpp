@@ -355,28 +355,25 @@ TEST_F(RoomScreens, AMeetingThatIsEnteredBeyondItsTimeEndsAtOnce) {
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
 }
 
-TEST_F(RoomScreens, AHostWithoutALoginIsOfferedOneBeforeAPauseAndAfterTheEnd) {
-    const support::Recorder offers(ModelCenter::sharedCenter().needLoginSignal);
+TEST_F(RoomScreens, AHostWithoutALoginIsOfferedOneBeforeAPauseAndItsEndAndAfterTheMeeting) {
+    support::Recorder offers(ModelCenter::sharedCenter().needLoginSignal);
     openAsHostAt(1490);
-    ModelCenter::sharedCenter().setLoginUser(nullptr);
-    user.tap("countdownBtn");
-    EXPECT_EQ(offers.values.size(), 1U);
-    EXPECT_TRUE(user.sees("暂停计时"));
-    api.actAs(Host);
-    user.tap("countdownBtn");
-    awaitLoading();
-    ModelCenter::sharedCenter().setLoginUser(nullptr);
-    user.wait(1s);
-    user.tap("countdownBtn");
-    EXPECT_EQ(offers.values.size(), 2U);
-    EXPECT_TRUE(user.sees("开始计时"));
-    api.actAs(Host);
-    user.tap("countdownBtn");
-    awaitLoading();
-
+    for (const char* caption : {"暂停计时", "开始计时"}) {
+        offers.values.clear();
+        ModelCenter::sharedCenter().setLoginUser(nullptr);
+        user.wait(1s);
+        user.tap("countdownBtn");
+        EXPECT_EQ(offers.values.size(), 1U);
+        EXPECT_TRUE(user.sees(caption));
+        api.actAs(Host);
+        user.tap("countdownBtn");
+        awaitLoading();
+        EXPECT_FALSE(user.sees(caption));
+    }
+    offers.values.clear();
     ModelCenter::sharedCenter().setLoginUser(nullptr);
     user.wait(320s);
-    EXPECT_EQ(offers.values.size(), 3U);
+    EXPECT_EQ(offers.values.size(), 1U);
     EXPECT_THAT(api.requests(ClosePath), IsEmpty());
     api.actAs(Host);
     user.settle();
