@@ -150,6 +150,7 @@ bool MediaProfile::validateVoice(bool refill) {
     std::map<std::string, CodecSlot*> slots;
     for (auto& [name, slot] : voice.codecs) {
         slots[name] = &slot;
+        // An engine that has G.729 has its Annex B too.
         if (refill || slot.name != name)
             slot.annexB = name == "G729";
     }

@@ -26,7 +26,8 @@ std::string oggFile(FuzzedDataProvider& input) {
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static const std::string Beginnings[] = {"", "RIFF----WAVEfmt "s, "#!AMR\n", "#!AMR-WB\n", "OggS"};
+    static const std::string Beginnings[] = {"",           "RIFF----WAVEfmt "s, "#!AMR\n", "#!AMR-WB\n",
+                                             "#!iLBC20\n", "#!iLBC30\n",        "OggS"};
     FuzzedDataProvider input(data, size);
     const auto kind = input.ConsumeIntegralInRange<size_t>(0, std::size(Beginnings));
     const std::string file =

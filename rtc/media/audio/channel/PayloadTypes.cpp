@@ -26,7 +26,7 @@ bool PayloadTypes::add(const AudioCodec& codec) {
     return true;
 }
 
-void PayloadTypes::setAmrFormat(std::string_view name, AmrFormat format) {
+void PayloadTypes::setAmrFormat(const std::string& name, AmrFormat format) {
     _amrFormats[name] = format;
     for (auto& [type, entry] : _entries)
         if (entry.known->name == name)
@@ -39,8 +39,8 @@ const PayloadTypes::Entry* PayloadTypes::find(uint8_t type) {
         return nullptr;
     Entry& entry = found->second;
     if (!entry.decoder)
-        entry.decoder =
-            makeDecoder(entry.codec, _amrFormats.emplace(entry.known->name, AmrFormat::OctetAligned).first->second);
+        entry.decoder = makeDecoder(
+            entry.codec, _amrFormats.emplace(std::string(entry.known->name), AmrFormat::OctetAligned).first->second);
     return &entry;
 }
 

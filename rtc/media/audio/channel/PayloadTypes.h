@@ -21,7 +21,7 @@ public:
     /// Moves the codec to its payload type, in place of whichever had that. False for an unknown codec or type.
     bool add(const AudioCodec& codec);
     /// For "AMR" or "AMR-WB".
-    void setAmrFormat(std::string_view name, AmrFormat format);
+    void setAmrFormat(const std::string& name, AmrFormat format);
 
     /// Null for an unknown type.
     const Entry* find(uint8_t type);
@@ -29,7 +29,7 @@ public:
 private:
     std::map<int, Entry> _entries;
     /// By name.
-    std::map<std::string_view, AmrFormat> _amrFormats;
+    std::map<std::string, AmrFormat> _amrFormats;
 };
 
 } // namespace qivmme::audio

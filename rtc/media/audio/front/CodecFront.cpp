@@ -80,7 +80,7 @@ private:
                                    [&](VoiceChannel& channel) { channel.sendStream().settings().*setting = value; });
     }
 
-    int setReceivedFormat(int id, std::string_view codec, AmrFormat format) {
+    int setReceivedFormat(int id, const std::string& codec, AmrFormat format) {
         return _engine.withChannel(
             id, [&](VoiceChannel& channel) { channel.receiveStream().payloadTypes().setAmrFormat(codec, format); });
     }
