@@ -6,8 +6,8 @@ namespace mirovo {
 
 namespace {
 
-/// A smaller difference may be the time that the answer was on its way.
-constexpr auto SmallestError = 1min;
+/// An answer may have been on its way for as long as this, and its date be that much behind.
+constexpr MainQueue::Duration LongestWay = 1min;
 
 /// How far the service's date is ahead of the phone's.
 MainQueue::Duration correction{};
@@ -18,11 +18,12 @@ QDateTime ServiceClock::now() {
     return MainQueue::now() + correction;
 }
 
-void ServiceClock::follow(const QDateTime& date) {
-    if (!date.isValid())
+void ServiceClock::follow(const QDateTime& date, const QDateTime& sent) {
+    const QDateTime now = MainQueue::now();
+    if (!date.isValid() || MainQueue::Duration(sent.msecsTo(now)) > LongestWay)
         return;
-    const MainQueue::Duration difference(MainQueue::now().msecsTo(date));
-    correction = std::chrono::abs(difference) < SmallestError ? 0ms : difference;
+    const MainQueue::Duration difference(now.msecsTo(date));
+    correction = std::chrono::abs(difference) < LongestWay ? 0ms : difference;
 }
 
 } // namespace mirovo

@@ -9,8 +9,9 @@ class ServiceClock {
 public:
     /// The phone's date, corrected if it was a minute or more off at the service's last answer.
     static QDateTime now();
-    /// Takes the date of an answer that has just come. One without a date changes nothing.
-    static void follow(const QDateTime& date);
+    /// Takes the date of an answer that has just come to a request of `sent`, by the phone's date. One without a date
+    /// changes nothing, and neither does one that took more than a minute: the phone may have slept meanwhile.
+    static void follow(const QDateTime& date, const QDateTime& sent);
 };
 
 } // namespace mirovo

@@ -1,5 +1,6 @@
 #include "app/data/api/Endpoint.h"
 
+#include "app/base/MainQueue.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/api/XKNetworkManager.h"
@@ -51,6 +52,13 @@ Signal<HttpResponse> send(const Route& route, const Draft& draft) {
     return draft.files ? client.post(path, draft.form, *draft.files) : client.post(path, draft.form);
 }
 
+Signal<HttpResponse> followedByClock(const Signal<HttpResponse>& exchange) {
+    return Signal<HttpResponse>::defer([exchange] {
+        return exchange.onValue(
+            [sent = MainQueue::now()](const HttpResponse& response) { ServiceClock::follow(response.date, sent); });
+    });
+}
+
 /// Once somebody has signed in anew, an answer to the login before ends without a value, whether it is good or bad.
 Signal<QJsonValue> forPresentLogin(const Signal<QJsonValue>& answer) {
     const auto isLate = [asking = ModelCenter::sharedCenter().loginUser()] {
@@ -74,10 +82,9 @@ Payload request(const Route& route, std::span<const Parameter> parameters, std::
     }
     const XKNetworkManager& client = XKNetworkManager::sharedInstance();
     const auto open = [&client, credentials = client.credentials()](const HttpResponse& response) {
-        ServiceClock::follow(response.date);
         return client.commonHandleBlock(response, credentials);
     };
-    const Signal<QJsonValue> answer = send(route, draft).flatMap(open);
+    const Signal<QJsonValue> answer = followedByClock(send(route, draft)).flatMap(open);
     return route.access == Auth ? forPresentLogin(answer) : answer;
 }
 

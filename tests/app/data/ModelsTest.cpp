@@ -5,6 +5,7 @@
 #include "app/data/Message.h"
 #include "app/data/Order.h"
 #include "app/data/SearchDynamic.h"
+#include "app/data/ServiceClock.h"
 #include "app/data/Trade.h"
 #include "tests/app/data/DataTest.h"
 
@@ -101,6 +102,14 @@ TEST_F(Models, APhoneWithAWrongDateOffersTheWayIntoAMeetingInTime) {
         valueOf(Focus::focus());
         EXPECT_EQ(Order::orderTypeWithDate(start), OrderAction::EnterRoom);
     }
+}
+
+TEST_F(Models, AnAnswerThatWaitedWhileThePhoneSleptDoesNotSetTheClockBack) {
+    TestClock clock;
+    const Recorder answer(Focus::focus());
+    clock.set(MainQueue::now().addSecs(3600));
+    ASSERT_TRUE(runUntil([&] { return answer.hasEnded(); }));
+    EXPECT_EQ(ServiceClock::now(), MainQueue::now());
 }
 
 TEST_F(Models, ActivityPhaseIsRoundedToTheSecond) {

@@ -21,7 +21,7 @@ LoopbackService::LoopbackService() {
 LoopbackService::~LoopbackService() {
     ModelCenter::sharedCenter().setLoginUser(nullptr);
     XKNetworkManager::sharedInstance().setBaseUrl({});
-    ServiceClock::follow(MainQueue::now());
+    ServiceClock::follow(MainQueue::now(), MainQueue::now());
 }
 
 Ref<User> LoopbackService::actAs(const peers::sample::Account& account) {
