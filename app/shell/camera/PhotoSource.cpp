@@ -4,6 +4,7 @@
 #include "app/ui/pictures/Images.h"
 #include "app/ui/screens/Window.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QFile>
 #include <QFileDialog>
@@ -35,6 +36,12 @@ Signal<QImage> PhotoSource::choose(Kind) {
         dialog->setFileMode(QFileDialog::ExistingFile);
         QObject::connect(dialog, &QFileDialog::fileSelected, [sink](const QString& path) { deliver(path, sink); });
         QObject::connect(dialog, &QFileDialog::rejected, [sink] { sink.complete(); });
+        // Qt doesn't notice that the window is in front again while a popup is open, as the dialog's list of
+        // suggestions is when the return key confirms a typed path. From then on no field would ever have the focus.
+        QObject::connect(dialog, &QFileDialog::finished, [] {
+            if (QWidget* suggestions = QApplication::activePopupWidget())
+                suggestions->close();
+        });
         sink.onDispose([dialog] {
             if (dialog)
                 dialog->deleteLater();

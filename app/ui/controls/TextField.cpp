@@ -6,9 +6,17 @@
 
 namespace mirovo {
 
+namespace {
+
+/// Another window, or the field's own menu, has the keyboard only for a while.
+bool isInterruption(const QFocusEvent& event) {
+    return event.reason() == Qt::ActiveWindowFocusReason || event.reason() == Qt::PopupFocusReason;
+}
+
+} // namespace
+
 TextField::TextField(QWidget* parent) : QLineEdit(parent), Styled(*static_cast<QWidget*>(this)) {
     setFrame(false);
-    setContextMenuPolicy(Qt::NoContextMenu);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     QPalette clear = palette();
     clear.setColor(QPalette::Base, Qt::transparent);
@@ -18,9 +26,8 @@ TextField::TextField(QWidget* parent) : QLineEdit(parent), Styled(*static_cast<Q
     connect(this, &QLineEdit::textEdited, [this] { _edited = true; });
     connect(this, &QLineEdit::textChanged, [this] {
         if (std::exchange(_edited, false))
-            reviewEdit();
-        else
-            _accepted = text();
+            return reviewEdit();
+        _accepted = text();
         if (!hasFocus())
             home(false);
     });
@@ -71,13 +78,13 @@ bool TextField::event(QEvent* event) {
 // reached by the tab key, and the next letter would replace it.
 void TextField::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    if (event->reason() != Qt::ActiveWindowFocusReason)
+    if (!isInterruption(*event))
         end(false);
 }
 
 void TextField::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
-    if (event->reason() != Qt::ActiveWindowFocusReason)
+    if (!isInterruption(*event))
         home(false);
 }
 

@@ -1,10 +1,12 @@
 #include "app/ui/controls/TextView.h"
 
+#include <algorithm>
+#include <array>
+
 namespace mirovo {
 
 TextView::TextView(QWidget* parent) : QPlainTextEdit(parent), Styled(*static_cast<QWidget*>(this)) {
     setFrameShape(QFrame::NoFrame);
-    setContextMenuPolicy(Qt::NoContextMenu);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setTabChangesFocus(true);
@@ -29,10 +31,12 @@ bool TextView::setFormProperty(const FormProperty& property) {
     return property.set("textColor", this, &TextView::setTextColor) || Styled::setFormProperty(property);
 }
 
-// At rest a long text shows its beginning; editing goes on at its end, unless a tap chooses the place.
+// At rest a long text shows its beginning; editing goes on at its end, unless a tap chooses the place. After another
+// window or the text's own menu it goes on where it was.
 void TextView::focusInEvent(QFocusEvent* event) {
     QPlainTextEdit::focusInEvent(event);
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::MouseFocusReason)
+    constexpr std::array Keeping{Qt::MouseFocusReason, Qt::ActiveWindowFocusReason, Qt::PopupFocusReason};
+    if (!std::ranges::count(Keeping, event->reason()))
         moveCursor(QTextCursor::End);
 }
 

@@ -1,5 +1,8 @@
 #include "tests/app/support/ScreenTest.h"
 
+#include <QApplication>
+#include <QTest>
+
 namespace mirovo {
 
 namespace {
@@ -77,6 +80,34 @@ TEST_F(Controls, AFieldShowsItsBeginningUntilItIsEditedAtItsEnd) {
     EXPECT_EQ(field.cursorPosition(), 0);
     field.setFocus();
     EXPECT_EQ(field.cursorPosition(), 4);
+}
+
+// As after a dialog on some platforms, where the keys arrive though no field has the focus.
+TEST_F(Controls, AFieldTakesLettersInTheirOrderAlsoWithoutTheFocus) {
+    TextField field(&window);
+    field.setLengthLimit(3);
+    QTest::keyClicks(&field, "1504");
+    EXPECT_EQ(field.text(), "150");
+}
+
+TEST_F(Controls, TheMenuOfAFieldIsForWhatIsSelected) {
+    TextField field(&window);
+    TextView area(&window);
+    const auto openMenu = [](QWidget& input) {
+        input.show();
+        input.setFocus();
+        QMetaObject::invokeMethod(&input, "selectAll");
+        QContextMenuEvent request(QContextMenuEvent::Keyboard, {5, 5}, input.mapToGlobal(QPoint(5, 5)));
+        QCoreApplication::sendEvent(&input, &request);
+        QWidget* menu = QApplication::activePopupWidget();
+        return menu && menu->close();
+    };
+    field.setText("text");
+    EXPECT_TRUE(openMenu(field));
+    EXPECT_EQ(field.selectedText(), "text");
+    area.setText("text");
+    EXPECT_TRUE(openMenu(area));
+    EXPECT_EQ(area.textCursor().selectedText(), "text");
 }
 
 TEST_F(Controls, RoundCornersClipTheContent) {

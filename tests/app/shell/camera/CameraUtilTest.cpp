@@ -3,7 +3,9 @@
 #include "tests/app/support/ScreenTest.h"
 #include "tests/support/TempDir.h"
 
+#include <QApplication>
 #include <QFileDialog>
+#include <QTest>
 
 namespace mirovo {
 
@@ -93,6 +95,26 @@ TEST_F(Camera, OnADesktopThePhotoIsAFile) {
     }
     EXPECT_THAT(profile->events, ElementsAre("cancelled after", "chosen before", "image after"));
     EXPECT_EQ(profile->photo.size(), QSize(600, 200));
+}
+
+// While a popup is open, Qt doesn't notice that the window is in front again, and no field would have the focus.
+TEST_F(Camera, TheSuggestionsForATypedPathGoWithTheDialog) {
+    const support::TempDir folder;
+    support::writeFile(folder / "photo.png", pngData(landscape()).toStdString());
+    CameraUtil(*profile).openCamera();
+    user.settle();
+    auto* dialog = window.findChild<QFileDialog*>();
+    ASSERT_NE(dialog, nullptr);
+    const std::string path = folder / "photo.png";
+    for (const char letter : path)
+        QTest::keyClick(dialog->windowHandle(), letter);
+    user.waitUntil([] { return QApplication::activePopupWidget(); }, "the suggestions");
+
+    const QWidget* left = dialog;
+    QObject::connect(dialog, &QFileDialog::finished, [&] { left = QApplication::activePopupWidget(); });
+    QTest::keyClick(dialog->windowHandle(), Qt::Key_Return);
+    user.waitUntil([&] { return !profile->photo.isNull(); }, "the photo");
+    EXPECT_EQ(left, nullptr);
 }
 
 } // namespace
