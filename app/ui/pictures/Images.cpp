@@ -17,6 +17,8 @@ namespace mirovo {
 namespace {
 
 constexpr double Unbounded = std::numeric_limits<double>::max();
+/// Of a picture that is read. The photos of many phones are larger, and would take 200 MB each.
+constexpr int LargestSide = 4096;
 
 QImage clearImage(const QSize& pixels) {
     QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
@@ -107,6 +109,8 @@ QImage imageWithData(const QByteArray& bytes) {
         return {};
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(true);
+    if (const QSize size = reader.size(); std::max(size.width(), size.height()) > LargestSide)
+        reader.setScaledSize(size.scaled(LargestSide, LargestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();
 }
 

@@ -11,7 +11,8 @@ namespace mirovo {
 /// The picture `name`.svg, from whichever of the app's folders holds it; a null image when none does.
 QImage imageNamed(const QString& name);
 
-/// Decodes JPEG, PNG or GIF, turned upright. A null image for anything else, and for one beyond Qt's limit on size.
+/// Decodes JPEG, PNG or GIF, turned upright, and shrunk to 4096 pixels a side if it is larger. A null image for
+/// anything else, and for one that is beyond Qt's limit on size even so.
 QImage imageWithData(const QByteArray& bytes);
 QByteArray pngData(const QImage& image);
 

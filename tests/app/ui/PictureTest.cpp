@@ -5,6 +5,7 @@
 #include "tests/app/support/ScriptedServer.h"
 #include "tests/support/TempDir.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QRandomGenerator>
 #include <QTcpSocket>
@@ -48,6 +49,16 @@ TEST(Pictures, BlurSpreadsEdgesWhereTheMaskAllows) {
 TEST(Pictures, OnlyPhotoFormatsAreDecoded) {
     EXPECT_EQ(imageWithData(jpegData(plain(Qt::transparent), 0.7)).pixelColor(3, 3), Qt::white);
     EXPECT_TRUE(imageWithData("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>").isNull());
+}
+
+TEST(Pictures, APhonesLargestPhotosAreReadSmaller) {
+    QImage photo(8160, 6120, QImage::Format_RGB888);
+    photo.fill(Qt::red);
+    QBuffer file;
+    ASSERT_TRUE(photo.save(&file, "JPEG"));
+    const QImage read = imageWithData(file.data());
+    EXPECT_EQ(read.size(), QSize(4096, 3072));
+    EXPECT_GT(read.pixelColor(4095, 3071).red(), 250);
 }
 
 class RemotePictures : public ScreenTest {
