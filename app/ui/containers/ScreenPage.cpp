@@ -36,8 +36,11 @@ bool ScreenPage::eventFilter(QObject*, QEvent* event) {
 void ScreenPage::arrange() {
     _bar->resize(width(), NavigationBar::BarHeight);
     const int top = _bar->isHidden() || _bar->isTranslucent() ? 0 : NavigationBar::BarHeight;
-    const auto* phone = dynamic_cast<const Window*>(window());
-    const int bottom = std::max(_bottomInset, phone ? phone->bottomInset() : 0);
+    // A page that comes back is arranged before it lies in the window. Were it higher for that moment, a list at its
+    // end would move.
+    if (const auto* phone = dynamic_cast<const Window*>(window()))
+        _windowInset = phone->bottomInset();
+    const int bottom = std::max(_bottomInset, _windowInset);
     if (_content)
         _content->setGeometry(0, top, width(), height() - top - bottom);
 }

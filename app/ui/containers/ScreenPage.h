@@ -23,6 +23,8 @@ private:
     NavigationBar* _bar;
     QPointer<QWidget> _content;
     int _bottomInset = 0;
+    /// That of the window, as it was when the page last lay in it.
+    int _windowInset = 0;
 };
 
 } // namespace mirovo

@@ -168,6 +168,24 @@ TEST_F(Containers, TabsLoadOnDemandAndTheirBarGivesWayToPushedScreens) {
     EXPECT_EQ(window.visibleViewController(), mine);
 }
 
+TEST_F(Containers, AListAboveTheWindowsOwnBarIsWhereItWasWhenItComesBack) {
+    const auto list = page("A");
+    const auto tabs = std::make_shared<TabBarController>();
+    tabs->addTab(std::make_shared<NavigationController>(list), "1", {}, {});
+    window.setRootViewController(tabs);
+    window.setBottomInset(2 * TabBar::BarHeight);
+    auto* scrollView = new ScrollView;
+    (new View(scrollView))->setMinimumHeight(window.height());
+    pinToEdges(*scrollView, list->view());
+    user.scrollToEnd();
+    const double offset = scrollView->contentOffset();
+    EXPECT_GT(offset, TabBar::BarHeight);
+
+    list->pushHidingTabBar(page("B"));
+    user.back();
+    EXPECT_EQ(scrollView->contentOffset(), offset);
+}
+
 TEST_F(Containers, EachScreenHasItsOwnBar) {
     const auto a = show<Page>("A", journal);
     const auto b = page("一个非常非常非常非常非常非常非常长的标题");
