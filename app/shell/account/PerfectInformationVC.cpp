@@ -1,6 +1,5 @@
 #include "app/shell/account/PerfectInformationVC.h"
 
-#include "app/base/Combine.h"
 #include "app/base/HttpClient.h"
 #include "app/data/Affix.h"
 #include "app/data/ModelCenter.h"
@@ -25,6 +24,9 @@ PerfectInformationVC::PerfectInformationVC(QJsonObject userDic) : _userDic(std::
 
 void PerfectInformationVC::viewDidLoad() {
     navigationBar().setHidesBackButton(true);
+    if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
+        _viewModel.adopt(*user);
+    _nickField->setText(_viewModel.nickName());
     bindViewModel();
     if (!_userDic.isEmpty())
         prefill();
@@ -46,8 +48,13 @@ void PerfectInformationVC::bindViewModel() {
     _viewModel.sexText().subscribe(bag(), [this](const QString& text) { _sexLabel->setText(text); });
     _viewModel.locationText().subscribe(bag(), [this](const QString& text) { _cityLabel->setText(text); });
     _viewModel.cameraData.signal().subscribe(bag(), [this](const QByteArray& bytes) {
-        _cameraBtn->setBackgroundImage(bytes.isEmpty() ? PerfectInformationVM::placeholderAvatar()
-                                                       : imageWithData(bytes));
+        if (bytes.isEmpty())
+            _cameraBtn->setBackgroundImageWithUrl(_viewModel.avatarUrl(), "icon_push_head");
+        else
+            _cameraBtn->setBackgroundImage(imageWithData(bytes));
+    });
+    _viewModel.missing().subscribe(bag(), [this](const QStringList& parts) {
+        _missingLabel->setText(parts.isEmpty() ? QString() : "还缺少" + parts.join("、"));
     });
     bindSubmitButton(*_completeBtn, _viewModel.validResidenceBtnSignal());
 }
@@ -59,18 +66,20 @@ void PerfectInformationVC::prefill() {
     _viewModel.nickName.signal().subscribe(
         bag(), [=, this](const QString& name) { _nickField->setPlaceholderText(name.isEmpty() ? placeholder : name); });
 
-    const auto adopt = [this](const QByteArray& bytes) {
+    if (!_viewModel.avatarUrl().isEmpty())
+        return;
+    const auto upload = [this](const QByteArray& bytes) {
         const QImage picture = imageWithData(bytes);
-        _viewModel.cameraData = picture.isNull() ? QByteArray() : bytes;
-        return picture.isNull() ? Signal<Ref<Affix>>::empty() : Affix::uploadImage(picture, UploadType::Avatar);
+        return picture.isNull() ? Signal<Ref<Affix>>::empty()
+                                : Affix::uploadImage(picture, UploadType::Avatar).onValue([this, picture] {
+                                      _viewModel.setAvatar(picture);
+                                  });
     };
-    // The profile may be saved before the picture is there, so that doesn't end with the screen.
     fetchBytes(QUrl(_userDic.value("headimgurl").toString()))
         .catchError([] { return Signal<QByteArray>::just({}); })
-        .flatMap(adopt)
-        .takeUntil(merge(Signal<Unit>(_photoChosen), ModelCenter::sharedCenter().followLoginUser().skip(1).toUnit()))
-        .finally([kept = shared_from_this()] {})
-        .subscribe(&keyWindow(), {}, Alert::reporter(UploadFailed));
+        .flatMap(upload)
+        .takeUntil(Signal<Unit>(_photoChosen))
+        .subscribe(bag(), {}, Alert::reporter(UploadFailed));
 }
 
 void PerfectInformationVC::touchPushHead() {

@@ -5,8 +5,9 @@
 
 namespace mirovo {
 
-/// Asks the logged-in user for an avatar, a nickname, a sex and a city. It lies in a presented navigation controller
-/// and has no way back: it takes that away when the profile is saved, or when the login has ended.
+/// Asks the logged-in user for what their profile lacks of an avatar, a nickname, a sex and a city. It lies in a
+/// presented navigation controller and has no way back: it takes that away when the profile is saved, or when the login
+/// has ended.
 class PerfectInformationVC : public AccountScreen {
 public:
     /// `userDic` is that of the `SocialAccount` with which the user has registered, if any.
@@ -29,6 +30,7 @@ private:
     Outlet<Label> _sexLabel{this, "sexLabel"};
     Outlet<Label> _cityLabel{this, "cityLabel"};
     Outlet<Button> _cameraBtn{this, "cameraBtn"};
+    Outlet<Label> _missingLabel{this, "missingLabel"};
     Outlet<Button> _completeBtn{this, "completeBtn"};
     PerfectInformationVM _viewModel;
     QJsonObject _userDic;

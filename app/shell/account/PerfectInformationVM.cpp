@@ -3,7 +3,6 @@
 #include "app/base/Combine.h"
 #include "app/base/Jpeg.h"
 #include "app/base/Mapper.h"
-#include "app/ui/pictures/Images.h"
 
 namespace mirovo {
 
@@ -13,22 +12,23 @@ constexpr auto NotChosen = "请选择";
 
 } // namespace
 
-PerfectInformationVM::PerfectInformationVM() {
-    setAvatar(placeholderAvatar());
-}
-
-QImage PerfectInformationVM::placeholderAvatar() {
-    return imageNamed("icon_push_head");
-}
-
 void PerfectInformationVM::setAvatar(const QImage& image) {
     cameraData = jpegData(image, 0.75);
 }
 
+void PerfectInformationVM::adopt(const User& user) {
+    nickName = user.nickName();
+    sex = user.sex().isSet() ? user.sex().toInt() : User::SexUnchanged;
+    address = Address{{}, user.city(), user.cityId()};
+    avatarUrl = user.avatar();
+}
+
 void PerfectInformationVM::prefill(const QJsonObject& userDic) {
-    nickName = userDic["nickname"].toString();
+    if (nickName().isEmpty())
+        nickName = userDic["nickname"].toString();
     const auto socialSex = numberOf(userDic["sex"]).toInt();
-    sex = socialSex == 1 ? Male : socialSex == 2 ? Female : User::SexUnchanged;
+    if (sex() == User::SexUnchanged && (socialSex == 1 || socialSex == 2))
+        sex = socialSex == 1 ? Male : Female;
 }
 
 Signal<QString> PerfectInformationVM::sexText() const {
@@ -39,15 +39,28 @@ Signal<QString> PerfectInformationVM::sexText() const {
 
 Signal<QString> PerfectInformationVM::locationText() const {
     return address.signal().map([](const Address& chosen) -> QString {
-        return chosen.cityId.isEmpty() ? QString(NotChosen) : chosen.province + chosen.city;
+        return chosen.city.isEmpty() ? QString(NotChosen) : chosen.province + chosen.city;
     });
 }
 
+Signal<QStringList> PerfectInformationVM::missing() const {
+    const auto list = [](const QString& stored, const QByteArray& photo, const QString& name, int chosenSex,
+                         const Address& home) {
+        QStringList missing;
+        for (const auto& [isMissing, part] : {std::pair{stored.isEmpty() && photo.isEmpty(), "头像"},
+                                              {name.trimmed().isEmpty(), "昵称"},
+                                              {chosenSex == User::SexUnchanged, "性别"},
+                                              {home.city.isEmpty(), "城市"}})
+            if (isMissing)
+                missing << part;
+        return missing;
+    };
+    return combineLatest(avatarUrl.signal(), cameraData.signal(), nickName.signal(), sex.signal(), address.signal())
+        .map(list);
+}
+
 Signal<bool> PerfectInformationVM::validResidenceBtnSignal() const {
-    return combineLatest(nickName.signal(), address.signal(), cameraData.signal())
-        .map([](const QString& name, const Address& chosen, const QByteArray& avatar) {
-            return !name.isEmpty() && !chosen.cityId.isEmpty() && !avatar.isEmpty();
-        });
+    return missing().map([](const QStringList& parts) { return parts.isEmpty(); });
 }
 
 } // namespace mirovo

@@ -11,23 +11,26 @@ public:
     static constexpr int Female = 0;
     static constexpr int Male = 1;
 
-    PerfectInformationVM();
-
     Property<QString> nickName;
     Property<int> sex{User::SexUnchanged};
     Property<Address> address;
-    /// The bytes of the avatar. It starts as the placeholder, so only a social picture that can't be had empties it.
+    /// Where the photo lies that the profile has already.
+    Property<QString> avatarUrl;
+    /// The bytes of one that was uploaded just now.
     Property<QByteArray> cameraData;
 
-    static QImage placeholderAvatar();
     void setAvatar(const QImage& image);
-    /// Takes the nickname and the sex of a `SocialAccount`.
+    /// Takes what the user's profile has already.
+    void adopt(const User& user);
+    /// Takes the nickname and the sex of a `SocialAccount` where the profile has none.
     void prefill(const QJsonObject& userDic);
 
     // What the rows read.
     Signal<QString> sexText() const;
     Signal<QString> locationText() const;
-    /// Whether the profile may be saved; it may without a sex.
+    /// What the profile still lacks, in the user's words.
+    Signal<QStringList> missing() const;
+    /// Whether the profile is complete, and may be saved.
     Signal<bool> validResidenceBtnSignal() const;
 };
 

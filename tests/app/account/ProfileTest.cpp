@@ -16,7 +16,7 @@ protected:
     FakePhotoSource photos;
 
     void present(const QJsonObject& userDic = {}) {
-        service.actAs(Newcomer);
+        service.actAs(Newcomer)->avatar = QString();
         window.present(std::make_shared<NavigationController>(loadFromNibFile<PerfectInformationVC>(userDic)));
         user.settle();
     }
@@ -38,10 +38,11 @@ protected:
     QSize uploadedSize() { return imageWithData(service.requests(UploadPath).back().files.at(0).data).size(); }
 };
 
-TEST_F(Profile, IsSavedWithANicknameAndACity) {
+TEST_F(Profile, IsSavedOnceItIsCompleteAndSaysWhatItLacks) {
     present();
     shot("profile");
     EXPECT_EQ(user.texts().count("请选择"), 2);
+    EXPECT_EQ(user.text("missingLabel"), "还缺少头像、昵称、性别、城市");
     const QString name = "一个名字特别特别长的苏小满 Su Xiaoman the Third";
     user.type("nickField", name);
     EXPECT_FALSE(isOn("completeBtn"));
@@ -56,6 +57,11 @@ TEST_F(Profile, IsSavedWithANicknameAndACity) {
         user.answer(answer);
         EXPECT_EQ(user.text("sexLabel"), shown);
     }
+    EXPECT_EQ(user.text("missingLabel"), "还缺少头像");
+    EXPECT_FALSE(isOn("completeBtn"));
+    choosePhoto("从手机相册选择", {300, 300});
+    user.tap("确定");
+    EXPECT_EQ(user.text("missingLabel"), "");
     shot("profile-filled");
 
     expectNothingOnExpiry("api/user/perfect", "completeBtn");
@@ -68,6 +74,32 @@ TEST_F(Profile, IsSavedWithANicknameAndACity) {
     EXPECT_EQ(center.loginUser()->nickName(), name);
     EXPECT_THAT(center.loginUser()->city().toStdString(), testing::HasSubstr("宁波"));
     EXPECT_EQ(lastForm("api/user/perfect")["sex"], "0");
+}
+
+TEST_F(Profile, ShowsWhatIsKnownAndAsksForTheRest) {
+    const std::tuple<std::function<void(User&)>, QString, std::function<void()>> gaps[] = {
+        {[](User& guest) { guest.avatar = QString(); }, "还缺少头像",
+         [this] {
+             choosePhoto("从手机相册选择", {300, 300});
+             user.tap("确定");
+         }},
+        {[](User& guest) { guest.sex = Number(); }, "还缺少性别",
+         [this] {
+             user.tap("sexButton");
+             user.answer("女");
+         }}};
+    for (const auto& [lose, word, complete] : gaps) {
+        lose(*service.actAs(Guest));
+        window.present(std::make_shared<NavigationController>(loadFromNibFile<PerfectInformationVC>()));
+        EXPECT_EQ(user.text("nickField"), Guest.nickName);
+        EXPECT_EQ(user.text("cityLabel"), center.loginUser()->city());
+        EXPECT_EQ(user.text("missingLabel"), word);
+        EXPECT_FALSE(isOn("completeBtn"));
+        complete();
+        shot("profile-known");
+        user.tap("completeBtn");
+        EXPECT_EQ(user.screenName(), Home);
+    }
 }
 
 TEST_F(Profile, GoesAwayWithTheLogin) {
@@ -164,26 +196,27 @@ TEST_F(Profile, ASocialPictureThatComesLateGivesWayOnlyToAnOwnPhoto) {
         service.clearRequests();
         service.misbehave(QUrl(picture).path().mid(1), Fault::hold());
         user.setWaitsForNetwork(false);
-        present({{"nickname", "阿青"}, {"headimgurl", picture}});
+        present({{"nickname", "阿青"}, {"sex", 2}, {"headimgurl", picture}});
+        chooseCity({"浙江"});
+        EXPECT_FALSE(isOn("completeBtn"));
         if (takesPhoto) {
             choosePhoto("从手机相册选择", {100, 100});
             user.tap("确定");
             user.waitUntil([this] { return showsThePhoto(); }, "the own photo");
         }
-        chooseCity({"浙江"});
-        user.tap("completeBtn");
-        user.waitUntil([this] { return user.screenName() == Home; }, "the end of the screen");
-        EXPECT_EQ(service.requests(UploadPath).size(), takesPhoto ? 1u : 0u);
 
         service.release();
         user.setWaitsForNetwork(true);
         user.settle();
+        EXPECT_EQ(showsThePhoto(), takesPhoto);
         EXPECT_EQ(service.requests(UploadPath).size(), 1u);
+        user.tap("completeBtn");
+        EXPECT_EQ(user.screenName(), Home);
     }
 }
 
 TEST_F(Profile, WaitsForAnAvatarWhenTheSocialOneCannotBeHad) {
-    present({{"nickname", "阿青"}, {"headimgurl", service.baseUrl().toString() + "gone.png"}});
+    present({{"nickname", "阿青"}, {"sex", 1}, {"headimgurl", service.baseUrl().toString() + "gone.png"}});
     chooseCity({});
     EXPECT_FALSE(isOn("completeBtn"));
     EXPECT_THAT(service.requests(UploadPath), IsEmpty());

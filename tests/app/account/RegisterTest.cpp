@@ -1,4 +1,5 @@
 #include "tests/app/account/AccountScreenTest.h"
+#include "tests/app/support/FakePhotoSource.h"
 
 namespace mirovo {
 
@@ -26,12 +27,18 @@ TEST_F(Register, LeadsThroughTheProfileBackToTheApp) {
     EXPECT_FALSE(lastForm("api/user/register").contains("openid"));
     EXPECT_EQ(center.loginUser()->telephone(), FreePhone);
     EXPECT_THROW(user.back(), DriverError);
+    const FakePhotoSource photos(createImageWithColor(Qt::red, {0, 0, 100, 100}));
+    user.tap("cameraBtn");
+    user.answer("从手机相册选择");
+    user.tap("确定");
     user.type("nickField", "阿青");
+    user.tap("sexButton");
+    user.answer("女");
     user.tap("residenceButton");
     user.answer("确定");
     user.tap("completeBtn");
     EXPECT_EQ(user.screenName(), Home);
-    EXPECT_FALSE(lastForm("api/user/perfect").contains("sex"));
+    EXPECT_EQ(lastForm("api/user/perfect")["sex"], "0");
     EXPECT_TRUE(acceptsLogin(FreePhone, "secret1"));
 }
 

@@ -21,7 +21,10 @@ protected:
         user.type("captchaField", service.lastSmsCode(Phone));
         user.type("passwordField", "first-secret");
         user.tap("nextBtn");
+        pickPhoto("cameraBtn");
         user.type("nickField", "可可");
+        user.tap("sexButton");
+        user.answer("女");
         choose("residenceButton");
         user.tap("completeBtn");
     }
