@@ -49,6 +49,7 @@ class SellerVC : public StaticTableViewController {
     }
 
     void viewWillAppear() override { reloadData(); }
+    bool hasUnsavedChanges() const override { return _viewModle.isChanged(); }
 
     void followLogin() {
         const ModelCenter& center = ModelCenter::sharedCenter();

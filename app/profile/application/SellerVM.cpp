@@ -50,6 +50,16 @@ void SellerVM::update() {
     aboutMe = user.sign();
     bussinessName = user.bussiness();
     bussinessID = notNull(user.bussinessId());
+    _stored = answers();
+}
+
+QStringList SellerVM::answers() const {
+    return {name(), sex().toString(), cityID, authID(), aboutMe(), bussinessID};
+}
+
+bool SellerVM::isChanged() const {
+    const auto isNew = [](const Property<Photo>& photo) { return !photo().image.isNull(); };
+    return answers() != _stored || std::ranges::any_of(_photos, isNew);
 }
 
 void SellerVM::takeStoredPhotos(const Refs<Affix>& stored) {

@@ -38,12 +38,17 @@ public:
     /// Fetches the stored photos and the profile, which replaces all answers; sends when both have come.
     Signal<Unit> validEndloadingSignal();
     Signal<Ref<User>> becomeSellerSignal() const;
+    /// Whether the user has given another answer than the profile's, or uploaded a photo.
+    bool isChanged() const;
 
 private:
     void update();
+    QStringList answers() const;
     void takeStoredPhotos(const Refs<Affix>& stored);
 
     std::array<Property<Photo>, 4> _photos;
+    /// The profile's answers.
+    QStringList _stored;
 };
 
 } // namespace mirovo

@@ -24,13 +24,19 @@ private:
             if (appearance() == Appearance::Visible)
                 _photoEditor->removePhoto(index);
         });
-        if (!_topic)
-            return;
-        setTitle("编辑话题");
-        _titleField->setText(_topic->title());
-        _contentView->setText(_topic->content());
-        _photoEditor->setPhotos(_topic->affixs());
+        if (_topic) {
+            setTitle("编辑话题");
+            _titleField->setText(_topic->title());
+            _contentView->setText(_topic->content());
+            _photoEditor->setPhotos(_topic->affixs());
+        }
+        _stored = answers();
     }
+
+    QStringList answers() const {
+        return QStringList{_titleField->text(), _contentView->text()} + _photoEditor->photoIds();
+    }
+    bool hasUnsavedChanges() const override { return answers() != _stored; }
 
     QString whatIsMissing() const {
         if (_titleField->text().trimmed().isEmpty())
@@ -66,6 +72,8 @@ private:
     Outlet<TopicPhotoEditor> _photoEditor{this, "photoEditor"};
     /// Null while a new one is written.
     Ref<Topic> _topic;
+    /// The answers with which the form has opened.
+    QStringList _stored;
 };
 
 MIROVO_REGISTER(ShareTopicVC);

@@ -29,6 +29,10 @@ void PublishOpinionVC::viewDidLoad() {
     });
 }
 
+bool PublishOpinionVC::hasUnsavedChanges() const {
+    return !_contentView->text().isEmpty() || _ratingView->rating() != StarRatingView::MaxRating;
+}
+
 void PublishOpinionVC::publish() {
     if (_contentView->text().trimmed().isEmpty())
         return Alert::show("温馨提示", "请输入评价内容", "好的");

@@ -13,6 +13,7 @@ public:
 
 private:
     void viewDidLoad() override;
+    bool hasUnsavedChanges() const override;
     void publish();
 
     Outlet<Button> _headBtn{this, "headBtn"};

@@ -3,6 +3,7 @@
 #include "app/ui/containers/NavigationController.h"
 #include "app/ui/containers/ScreenPage.h"
 #include "app/ui/containers/TabBarController.h"
+#include "app/ui/overlays/Alert.h"
 #include "app/ui/screens/Window.h"
 
 namespace mirovo {
@@ -72,7 +73,7 @@ ScreenPage& ViewController::page() {
     if (!_page) {
         _page = new ScreenPage;
         _page->bar().setTitle(_title);
-        _page->bar().backTapped().subscribe(_bag, [this] { popSelf(); });
+        _page->bar().backTapped().subscribe(_bag, [this] { goBack(); });
     }
     return *_page;
 }
@@ -136,6 +137,14 @@ void ViewController::popSelf(bool animated) {
     if (NavigationController* navigation = navigationController();
         navigation && navigation->topViewController().get() == this)
         navigation->popViewController(animated);
+}
+
+void ViewController::goBack() {
+    if (!hasUnsavedChanges())
+        return popSelf();
+    Alert::confirm("温馨提示", "您填写的内容还没有提交，离开后将会丢失", "继续填写", "离开").subscribe(_bag, [this] {
+        popSelf();
+    });
 }
 
 NavigationBar& ViewController::navigationBar() {

@@ -132,6 +132,9 @@ protected:
     virtual void viewDidDisappear() {}
     /// After the view got a new size.
     virtual void viewDidLayoutSubviews() {}
+    /// Whether the user has written something that leaving would lose. The back arrow then asks first; a screen that
+    /// closes by itself doesn't.
+    virtual bool hasUnsavedChanges() const { return false; }
 
     /// Tells the children; a container that shows only some of them tells only those.
     virtual void forwardAppearance();
@@ -143,6 +146,7 @@ private:
     class RootView;
 
     void enter(Appearance appearance, void (ViewController::*hook)());
+    void goBack();
     Completion beginOwnLoading(Cover cover);
     static Owner windowOwner();
 

@@ -354,6 +354,40 @@ TEST_F(Profile, AFormOfTheUsersOwnDataIsNotForTheNextUser) {
     }
 }
 
+TEST_F(Profile, TheBackArrowAsksBeforeItThrowsAwayWhatWasWritten) {
+    const auto writeTopic = [this] { user.type("titleField", "运营入门"); };
+    const auto writeReview = [this] { user.type("contentView", "很有收获"); };
+    const auto applyAsHost = [this] {
+        user.tap("姓名");
+        user.type("textField", "苏满");
+        user.tap("保存");
+    };
+    const std::tuple<Account, QStringList, std::function<void()>> forms[] = {
+        {Host, {"我的话题", "发布"}, writeTopic},
+        {Guest, {"我的订单", "待评价", "去评价"}, writeReview},
+        {Guest, {"tipView"}, applyAsHost}};
+    for (const auto& [owner, way, write] : forms) {
+        SCOPED_TRACE(way.last().toStdString());
+        become(owner);
+        openMine(way.first());
+        for (const QString& button : way.mid(1))
+            user.tap(button);
+        const QString form = user.screenName();
+        user.back();
+        EXPECT_NE(user.screenName(), form);
+
+        user.tap(way.last());
+        write();
+        user.back();
+        user.answer("继续填写");
+        EXPECT_EQ(user.screenName(), form);
+        user.back();
+        shot("leave-" + form);
+        user.answer("离开");
+        EXPECT_NE(user.screenName(), form);
+    }
+}
+
 TEST_F(Profile, AHostsPageStandsWithoutItsTopicsAndTellsOnlyOfAFollowThatWasMade) {
     service.misbehave("api/topic/user_list", Fault::refuse("忙"));
     go(route::UserPage{Host.id});
