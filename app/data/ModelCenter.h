@@ -101,7 +101,7 @@ public:
     CommandSlot<Ref<Order>> mineOrderCommand;
     CommandSlot<Ref<User>> cancelFollowCommand;
 
-    /// The list that shows loads anew: a change has been made whose screen the user had left before the answer.
+    /// The list that shows loads anew, since its content has changed behind it or the service refuses what it offers.
     CommandSlot<> refreshList;
 
     // Slots of the topic and activity screens.

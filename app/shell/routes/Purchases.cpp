@@ -50,7 +50,9 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
     if (center.currentRoom())
         return Alert::show("温馨提示", "您还在另一个聊天室中，请先退出", "好的");
 
-    const auto fetchRoom = [orderId] { return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")); };
+    const auto fetchRoom = [orderId] {
+        return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")).onError(&refreshAfterRefusal);
+    };
     // The meeting before is left first, and another user may sign in until then.
     const auto entering =
         CurrentMeeting::shared().whenLeft().flatMap(fetchRoom).takeUntil(center.followLoginUser().skip(1));

@@ -53,6 +53,11 @@ bool isLoginUser(const QString& userId) {
     return user && user->userId() == userId;
 }
 
+void refreshAfterRefusal(const Error& error) {
+    if (error.isRefusal())
+        ModelCenter::sharedCenter().refreshList.execute();
+}
+
 Signal<Unit> loginChanges() {
     // While the user is asked to sign in again, `loginSignal` is silent.
     const ModelCenter& center = ModelCenter::sharedCenter();

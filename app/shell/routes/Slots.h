@@ -42,6 +42,8 @@ bool requireLogin(ViewController& screen);
 /// The same for a row or a change that doesn't know its screen, which is the one in front.
 bool requireLogin();
 bool isLoginUser(const QString& userId);
+/// For the `onError` of what a row offers: one that the service has refused is offered no longer.
+void refreshAfterRefusal(const Error& error);
 /// For a page that shows each user something else: a login, its end, and the moment at which it has merely expired.
 Signal<Unit> loginChanges();
 /// For a screen with a user's own data: after an expired login the same user goes on with it, but when somebody else

@@ -128,7 +128,13 @@ void TopicDetailVC::changeSchedule(const Ref<Schedule>& schedule) {
         if (index == 0)
             push(loadFromNibFile<TopicShareTimeTableVC>(_topic->topicId(), schedule));
         else
-            submit(schedule->deleteSchedule().onError(Alert::reporter("删除失败")), [this] { load(); });
+            deleteSchedule(schedule);
+    });
+}
+
+void TopicDetailVC::deleteSchedule(const Ref<Schedule>& schedule) {
+    Alert::confirm("删除时间", "删除后不能恢复，确定要删除吗？", "取消", "删除").subscribe(bag(), [this, schedule] {
+        submit(schedule->deleteSchedule().onError(Alert::reporter("删除失败")), [this] { load(); });
     });
 }
 

@@ -33,6 +33,7 @@ private:
     void share();
     void proposeTime();
     void changeSchedule(const Ref<Schedule>& schedule);
+    void deleteSchedule(const Ref<Schedule>& schedule);
     void deleteTopic();
 
     Outlet<View> _orderView{this, "orderView"};

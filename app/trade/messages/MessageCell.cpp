@@ -132,6 +132,7 @@ private:
             ModelCenter::sharedCenter().messageRefresh.execute(agree);
         };
         HUDUtil::whileLoading(Topic::agreeBookTopicWithMessageId(item()->messageId(), agree))
+            .onError(&refreshAfterRefusal)
             .subscribe(window(), answered, Alert::reporter("操作失败"));
     }
 

@@ -105,7 +105,30 @@ TEST_F(Rooms, AreNotEnteredWhenUsedUpOrWhileAnotherIsMinimised) {
     meeting.drop();
 }
 
+TEST_F(Rooms, ThatTheServiceHasEndedAreNotOfferedBehindItsWord) {
+    become(Guest);
+    user.tap("我的Mirovo");
+    service.clearRequests();
+    for (const auto& [fault, loads] : {std::pair{Fault::cut(), 0u}, {Fault::refuse("交流已结束"), 1u}}) {
+        service.misbehave("api/video/room", fault.once());
+        user.tap("进入聊天室");
+        EXPECT_TRUE(alert().startsWith("无法进入聊天室/"));
+        EXPECT_EQ(service.requests("api/topic/room").size(), loads);
+        user.answer("确认");
+    }
+}
+
 using Orders = MarketTest;
+
+TEST_F(Orders, ARequestThatIsSettledAlreadyIsNotOfferedForAnAnswer) {
+    become(Host);
+    openMine("我的消息");
+    service.clearRequests();
+    service.misbehave("api/topic/bespass", Fault::refuse("该预约已处理").once());
+    user.tap("接受");
+    EXPECT_EQ(alert(), "操作失败/该预约已处理");
+    EXPECT_EQ(service.requests("api/topic/my_notice").size(), 1u);
+}
 
 TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
     become(Guest);
@@ -165,9 +188,12 @@ TEST_F(OwnTopic, IsEditedAndDeletedFromItsPage) {
         service.clearRequests();
     });
     EXPECT_FALSE(service.requests().empty()) << "the page loads anew once the change is made";
-    user.tap("menuBtn");
-    user.answer("删除时间");
-    EXPECT_FALSE(user.sees("12元"));
+    for (const auto& [answer, remains] : {std::pair{"取消", true}, {"删除", false}}) {
+        user.tap("menuBtn");
+        user.answer("删除时间");
+        user.answer(answer);
+        EXPECT_EQ(user.sees("12元"), remains);
+    }
 
     user.tap("icn_share");
     user.tap("编辑话题");
