@@ -46,8 +46,10 @@ private:
                        [this] { push(loadFromNibFile<ActivityResultVC>(_activityId)); });
         loginChanges().subscribe(bag(), [this] { loadData(); });
         center.activityPaySuccessSignal.subscribe(bag(), [this] {
-            if (_isPaying)
-                _activity->activityJoinType = 1;
+            if (!_isPaying)
+                return;
+            _activity->activityJoinType = 1;
+            _activity->involved = _activity->involved().toInt64() + 1;
         });
         loadData();
     }

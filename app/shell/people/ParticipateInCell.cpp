@@ -10,19 +10,18 @@ MIROVO_REGISTER(ParticipateInCell);
 void ParticipateInCell::shouldUpdateCellWithObject(const NINibCellObject& row) {
     const auto& openPage = ModelCenter::sharedCenter().headImageCommand;
     if (const auto* joined = std::any_cast<ActivityObject>(&row.userInfo)) {
-        showPeople("已参与 " + numberText(joined->activity->involved()), joined->userList);
+        // The user may join while the row shows.
+        joined->activity->involved.signal().subscribe(
+            reuseBag(), [this](const Number& count) { _countLabel->setText("已参与 " + numberText(count)); });
+        _iconView->updateViewWithArray(joined->userList);
         _iconView->configBlock = [&openPage, users = joined->userList](int index) {
             openPage.execute(users[index]->accountId());
         };
     } else if (const auto* met = std::any_cast<TopicUserObj>(&row.userInfo)) {
-        showPeople("约见过 " + numberText(met->topic->seenQty()), met->users);
+        _countLabel->setText("约见过 " + numberText(met->topic->seenQty()));
+        _iconView->updateViewWithArray(met->users);
         _iconView->configBlock = [&openPage, users = met->users](int index) { openPage.execute(users[index]); };
     }
-}
-
-void ParticipateInCell::showPeople(const QString& count, const Refs<User>& users) {
-    _countLabel->setText(count);
-    _iconView->updateViewWithArray(users);
 }
 
 } // namespace mirovo

@@ -27,8 +27,6 @@ public:
     double heightForObject(const NINibCellObject&, IndexPath, const TableView&) const override { return 85; }
 
 private:
-    void showPeople(const QString& count, const Refs<User>& users);
-
     Outlet<Label> _countLabel{this, "countLabel"};
     Outlet<IconsView> _iconView{this, "iconView"};
 };

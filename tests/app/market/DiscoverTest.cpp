@@ -98,9 +98,13 @@ TEST_F(Activities, AreJoinedByPayingWhileTheyRun) {
     EXPECT_TRUE(user.sees("等待开始"));
     EXPECT_FALSE(user.find("我要参与").isEnabled());
     go(route::ActivityDetail{RunningActivityId});
+    const int participants = user.text("countLabel").split(' ').last().toInt();
     user.tap("我要参与");
     pay();
+    service.clearRequests();
     user.tap("完成");
+    EXPECT_EQ(user.text("countLabel"), QString("已参与 %1").arg(participants + 1));
+    EXPECT_THAT(service.requests("api/activity/view"), IsEmpty());
     EXPECT_FALSE(user.find("已参与").isEnabled());
     user.tap("participant", 2);
     EXPECT_EQ(user.screenName(), "InfoVC");
