@@ -78,9 +78,15 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     state = RoomState::Serving;
     serviceDuration = seconds;
     _offlineDuration = 0;
+    _clockedHost = member(room()->user()->userId())->confInfo;
     expectTick();
     if (_sendOnStartService && confService().sendingMediaType() == 0)
         confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
+}
+
+bool BuyerRoomService::awaitsStart() const {
+    const Ref<ConfMember>& host = member(room()->user()->userId())->confInfo;
+    return isClockSilent() && host && host != _clockedHost;
 }
 
 void BuyerRoomService::onRespondSpeak(bool granted) {

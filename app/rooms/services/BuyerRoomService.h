@@ -16,6 +16,9 @@ public:
 
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
 
+    /// Whether the host has come, or come back, and not started the clock since.
+    bool awaitsStart() const;
+
     // These go out at the call.
     Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
     Echo endSpeak();
@@ -41,6 +44,8 @@ private:
     void checkThatHostIsHere();
 
     const bool _sendOnStartService;
+    /// The host's presence in the conference when the clock was last heard.
+    Ref<ConfMember> _clockedHost;
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.
     qint64 _elsewhereDuration = 0;

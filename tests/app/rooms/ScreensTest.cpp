@@ -233,6 +233,12 @@ TEST_F(RoomScreens, ASilentClockIsExplainedUntilItIsHeardAgain) {
     user.waitUntil([&] { return user.sees(Tip); }, "the word that the host is away");
     tick();
     EXPECT_TRUE(user.sees(Tip));
+    user.wait(3s);
+    conference.add(Host.id);
+    user.waitUntil([&] { return user.sees("等待Tavren开始交流"); }, "the host's return");
+    EXPECT_FALSE(user.sees(Tip));
+    tick();
+    EXPECT_FALSE(user.sees("等待Tavren开始交流") || user.sees(Tip));
     host->say(Pause);
     user.waitUntil([&] { return user.sees("交流已暂停，暂停期间不计时"); }, "the pause");
     user.wait(5s);

@@ -51,7 +51,7 @@ void BaseBuyerRoomVC::displayTipOfState() {
         displayTip("");
     else if (state == RoomState::Paused)
         displayTip("交流已暂停，暂停期间不计时");
-    else if (state == RoomState::Idle)
+    else if (state == RoomState::Idle || buyerService().awaitsStart())
         displayTip("等待Tavren开始交流");
     else
         displayTip(service().isClockSilent() || !host || !host->confInfo ? "Tavren网络不稳定，请耐心等ta回来～" : "");
