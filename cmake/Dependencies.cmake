@@ -24,6 +24,7 @@ pkg_check_modules(OpenH264 REQUIRED IMPORTED_TARGET openh264)
 pkg_check_modules(Opus REQUIRED IMPORTED_TARGET opus)
 pkg_check_modules(SpanDsp REQUIRED IMPORTED_TARGET spandsp)
 pkg_check_modules(SpeexDsp REQUIRED IMPORTED_TARGET speexdsp)
+pkg_check_modules(Vpx REQUIRED IMPORTED_TARGET vpx)
 # These two describe themselves to neither CMake nor pkg-config.
 add_library(Sonic::Sonic INTERFACE IMPORTED)
 target_link_libraries(Sonic::Sonic INTERFACE sonic)

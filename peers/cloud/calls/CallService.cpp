@@ -13,6 +13,14 @@ namespace {
 /// Three keep-alives that haven't come.
 constexpr int64_t LongestSilenceMs = 100'000;
 
+String describeVideo(const String& codec) {
+    if (codec == "H263")
+        return "m=video 9 RTP/AVPF 34\r\na=fmtp:34 CIF=1 QCIF=1\r\n";
+    const String formats = codec == "VP8" ? "100 96\r\na=rtpmap:100 VP8/90000\r\n" : "96\r\n";
+    return "m=video 9 RTP/AVPF " + formats +
+           "a=rtpmap:96 H264/90000\r\na=fmtp:96 profile-level-id=42E016; packetization-mode=1\r\n";
+}
+
 /// The address and the ports are never used: the media goes through each client's media session.
 String describe(long long callId, const CallOffer& offer, int version) {
     String text = "v=0\r\no=cloud " + String(callId) + " " + String(version) + " IN IP4 127.0.0.1\r\n" +
@@ -23,9 +31,7 @@ String describe(long long callId, const CallOffer& offer, int version) {
                                        : "m=audio 9 RTP/AVP 111\r\na=rtpmap:111 opus/48000\r\n";
     text += "a=rtcp-mux\r\n";
     if (offer.video) {
-        text += offer.videoCodec == "H263" ? "m=video 9 RTP/AVPF 34\r\na=fmtp:34 CIF=1 QCIF=1\r\n"
-                                           : "m=video 9 RTP/AVPF 96\r\na=rtpmap:96 H264/90000\r\n"
-                                             "a=fmtp:96 profile-level-id=42E016; packetization-mode=1\r\n";
+        text += describeVideo(offer.videoCodec);
         text += "a=rtcp-mux\r\na=rtcp-fb:* nack\r\na=rtcp-fb:* ccm tmmbr\r\n";
     } else if (version > 1) {
         text += "m=video 0 RTP/AVPF 96\r\n";

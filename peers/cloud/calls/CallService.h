@@ -13,7 +13,7 @@ struct CallOffer {
     bool video = true;
     /// "opus" or "G729".
     String voiceCodec = "opus";
-    /// "H264" or "H263".
+    /// "H264", "H263" or, with H.264 as second choice, "VP8".
     String videoCodec = "H264";
     /// Taken by clients whose profile has it on.
     bool reliableUdp = false;

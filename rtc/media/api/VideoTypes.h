@@ -66,6 +66,16 @@ struct H264Settings {
     bool operator==(const H264Settings&) const = default;
 };
 
+struct Vp8Settings {
+    /// Asks for key frames by picture loss indications too, beside the method that is set.
+    bool pictureLossIndication = false;
+    /// Acknowledges the received frames that their sender may go back to after a loss.
+    bool rpsi = false;
+    bool concealment = false;
+
+    bool operator==(const Vp8Settings&) const = default;
+};
+
 struct SvcSettings {
     bool frameRateControl = false;
     bool concealment = false;
@@ -94,6 +104,7 @@ struct VideoCodec {
     int maxFrameRate = 0;
     H264Settings h264{};
     SvcSettings svc{};
+    Vp8Settings vp8{};
     /// The engine only keeps it.
     bool recordingFlag = false;
 

@@ -11,7 +11,7 @@ namespace {
 
 enum PacketType : uint8_t { Sr = 200, Rr, Sdes, Bye, App, TransportFeedback, PayloadFeedback };
 enum TransportFormat : uint8_t { GenericNack = 1, Tmmbr = 3, Tmmbn = 4 };
-enum PayloadFormat : uint8_t { Pli = 1, Sli = 2, Fir = 4, ApplicationLayer = 15 };
+enum PayloadFormat : uint8_t { Pli = 1, Sli = 2, Rpsi = 3, Fir = 4, ApplicationLayer = 15 };
 
 constexpr uint8_t CnameItem = 1;
 constexpr std::string_view RembName = "REMB";
@@ -64,10 +64,22 @@ void readTransportFeedback(rtc::ByteReader& in, int format, RtcpCompound& compou
     }
 }
 
+ReferenceSelection readReferenceSelection(rtc::ByteReader& in, uint32_t mediaSsrc) {
+    const size_t paddingLength = in.u8() / 8;
+    const uint8_t payloadType = in.u8();
+    if (paddingLength > in.remaining())
+        in.fail();
+    const rtc::ByteSpan picture = in.bytes(in.remaining() - paddingLength);
+    in.skip(paddingLength);
+    return {mediaSsrc, payloadType, {picture.begin(), picture.end()}};
+}
+
 void readPayloadFeedback(rtc::ByteReader& in, int format, RtcpCompound& compound) {
     const uint32_t mediaSsrc = in.u32();
     if (format == Pli || format == Sli) {
         compound.pictureLoss = mediaSsrc;
+    } else if (format == Rpsi) {
+        compound.referenceSelection = readReferenceSelection(in, mediaSsrc);
     } else if (format == Fir) {
         compound.fullIntraRequest = FullIntraRequest{in.u32(), in.u8()};
     } else if (format == ApplicationLayer && in.remaining() >= 8 && in.text(4) == RembName) {
@@ -168,6 +180,12 @@ void writeFeedback(rtc::Bytes& datagram, const RtcpCompound& compound) {
     if (const auto& limit = compound.remb)
         writePacket(datagram, PayloadFeedback, ApplicationLayer, ssrc, [&](auto& out) {
             out.u32(0).text(RembName).u8(1).u24(packRate(limit->bps, RembMantissaBits)).u32(limit->ssrc);
+        });
+    if (const auto& selection = compound.referenceSelection)
+        writePacket(datagram, PayloadFeedback, Rpsi, ssrc, [&](auto& out) {
+            const size_t paddingLength = (4 - (2 + selection->picture.size()) % 4) % 4;
+            out.u32(selection->ssrc).u8(static_cast<uint8_t>(8 * paddingLength)).u8(selection->payloadType);
+            out.bytes(selection->picture);
         });
 }
 

@@ -53,6 +53,15 @@ struct FullIntraRequest {
     bool operator==(const FullIntraRequest&) const = default;
 };
 
+/// Names a received picture to its sender, in the bits that the codec's payload format has for it.
+struct ReferenceSelection {
+    uint32_t ssrc = 0;
+    uint8_t payloadType = 0;
+    rtc::Bytes picture;
+
+    bool operator==(const ReferenceSelection&) const = default;
+};
+
 struct RateLimit {
     uint32_t ssrc = 0;
     uint32_t bps = 0;
@@ -72,6 +81,7 @@ struct RtcpCompound {
     std::optional<RateLimit> tmmbr{};
     std::optional<RateLimit> tmmbn{};
     std::optional<RateLimit> remb{};
+    std::optional<ReferenceSelection> referenceSelection{};
     std::vector<RtcpApp> apps{};
     bool bye = false;
 

@@ -81,15 +81,17 @@ std::vector<OutgoingPacket> Sender::resend(const Nack& nack, int rttMs, int64_t 
     Stream& from = found->second;
     std::vector<OutgoingPacket> packets;
     for (const uint16_t sequence : nack.sequences) {
-        if (_resent.bitRate(nowMs) > std::max(_sent.bitRate(nowMs), MinResendBps))
-            break;
+        const bool mayRepeat = _resent.bitRate(nowMs) <= std::max(_sent.bitRate(nowMs), MinResendBps);
         const auto index = static_cast<uint16_t>(sequence - from.history.front().outgoing.packet.sequence());
-        if (index >= from.history.size())
+        if (!mayRepeat || index >= from.history.size()) {
+            _repairFailed = true;
             continue;
+        }
         Kept& kept = from.history[index];
         if (kept.resentMs && nowMs - *kept.resentMs < std::max(rttMs, 1))
             continue;
         kept.resentMs = nowMs;
+        _repairFailed |= ++kept.repetitions == 3;
         packets.push_back(repetition(from, kept.outgoing));
         _resent.add(packets.back().packet.bytes().size() - FixedHeaderLength, nowMs);
     }

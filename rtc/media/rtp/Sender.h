@@ -6,6 +6,7 @@
 #include "rtc/media/rtp/extension/ExtensionWriter.h"
 
 #include <deque>
+#include <utility>
 
 namespace qivmme::rtp {
 
@@ -60,6 +61,8 @@ public:
     /// Those asked for that are still kept, and were not repeated within the last round trip. Repetitions never take
     /// more of the rate than the media does.
     std::vector<OutgoingPacket> resend(const Nack& nack, int rttMs, int64_t nowMs);
+    /// Whether a packet was asked for since the last call that can't be repeated, or was repeated twice in vain.
+    bool takeRepairFailed() { return std::exchange(_repairFailed, false); }
     /// An empty packet that keeps a NAT's mapping open, when nothing has been sent for `intervalMs`.
     std::optional<OutgoingPacket> keepAlive(uint8_t payloadType, int64_t intervalMs, int64_t nowMs);
 
@@ -73,6 +76,7 @@ private:
         OutgoingPacket outgoing;
         int64_t sentMs = 0;
         std::optional<int64_t> resentMs{};
+        int repetitions = 0;
     };
     struct Stream {
         uint16_t nextSequence = 0;
@@ -97,6 +101,7 @@ private:
     uint32_t _lastTimestamp = 0;
     int64_t _lastCaptureMs = 0;
     std::optional<int64_t> _lastSentMs;
+    bool _repairFailed = false;
     Traffic _sent;
     Traffic _resent;
 };

@@ -68,6 +68,12 @@ bool Session::sendTmmbr(uint32_t bps) {
     return mayAsk();
 }
 
+bool Session::sendReferenceSelection(uint8_t payloadType, rtc::Bytes picture) {
+    if (mayAsk())
+        _pending.referenceSelection = ReferenceSelection{*_receiver.ssrc(), payloadType, std::move(picture)};
+    return mayAsk();
+}
+
 bool Session::sendApp(RtcpApp app) {
     if (!_rtcpOn || app.subtype > 31 || app.data.size() % 4 != 0 || app.data.size() > MaxAppLength ||
         _pending.apps.size() >= MaxWaitingApps)
@@ -127,6 +133,8 @@ std::optional<Feedback> Session::receiveRtcp(rtc::ByteSpan datagram, int64_t now
     feedback.report = takeReportBlocks(compound->reportBlocks, nowMs);
     for (const Nack& nack : compound->nacks)
         std::ranges::move(_sender.resend(nack, rttMs().value_or(0), nowMs), std::back_inserter(feedback.repetitions));
+    feedback.lossStays =
+        _sender.takeRepairFailed() || (!_nackOn && feedback.report && feedback.report->fractionLost > 0);
     feedback.pictureLoss = compound->pictureLoss && _sender.owns(*compound->pictureLoss);
     if (const auto& request = compound->fullIntraRequest; request && _sender.owns(request->ssrc))
         feedback.fullIntraRequest = std::exchange(_receivedFirNumber, request->number) != request->number;

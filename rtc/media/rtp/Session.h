@@ -16,6 +16,8 @@ struct Feedback {
     std::optional<uint32_t> maxBitrateBps;
     bool pictureLoss = false;
     bool fullIntraRequest = false;
+    /// The peer has lost something for good, as far as one can tell: repeating it has failed, or NACK is off.
+    bool lossStays = false;
     std::vector<RtcpApp> apps;
 };
 
@@ -57,6 +59,7 @@ public:
     bool sendPictureLoss();
     bool sendFullIntraRequest();
     bool sendTmmbr(uint32_t bps);
+    bool sendReferenceSelection(uint8_t payloadType, rtc::Bytes picture);
     /// False too for a subtype above 31, and for data that is not whole words or is longer than 1000 bytes.
     bool sendApp(RtcpApp app);
 

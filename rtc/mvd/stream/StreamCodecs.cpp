@@ -10,6 +10,7 @@ namespace {
 
 constexpr std::string_view H264 = "H264";
 constexpr std::string_view H264Svc = "H264-SVC";
+constexpr std::string_view Vp8 = "VP8";
 constexpr uint8_t MaxLayers = 4;
 
 /// The engine numbers profiles and levels by their places here.
@@ -181,6 +182,8 @@ qivmme::VideoCodec StreamCodecs::sendCodecOf(CodecEntry& entry) {
         describeH264(entry.record, codec.h264);
     else if (entry.record.pcName == H264Svc)
         describeSvc(entry.record, codec.svc);
+    else if (entry.record.pcName == Vp8)
+        codec.vp8 = {.pictureLossIndication = true, .rpsi = coding.rpsi, .concealment = coding.concealment};
     return codec;
 }
 

@@ -132,7 +132,7 @@ TEST_F(Files, AProfileIsMigratedAndHeldAgainstTheEngines) {
     EXPECT_EQ(Mnp_DbLocate()->voice.ports.min, 40000);
     for (const auto& [name, slot] : Mnp_DbLocate()->voice.codecs)
         EXPECT_EQ(slot.on, name != "GSM" && name != "iLBC" && name != "iSAC") << name;
-    EXPECT_THAT(Mtp_DbLocate()->videoCodecs.names(), ElementsAre("H264-SVC", "H264", "H263"));
+    EXPECT_THAT(Mtp_DbLocate()->videoCodecs.names(), ElementsAre("H264-SVC", "H264", "VP8", "H263"));
     EXPECT_THAT(readFile(profileFile()),
                 AllOf(HasSubstr("<Version>6<"), ContainsRegex("<Name/>\\s*<Port>3478<"), HasSubstr("<TryCount>9<")));
 }

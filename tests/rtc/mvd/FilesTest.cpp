@@ -334,13 +334,15 @@ TEST_F(Files, EveryKindOfRecordingHoldsThePictures) {
 TEST_F(Files, ARecordingThatWasNeverClosedCanBeReadAndRepaired) {
     startPair();
     const std::string lost = runtime.folder / "lost";
-    for (const auto& [name, type] : {std::pair<std::string, uint32_t>{"a.mp4", 15}, {"a.avi", 14}}) {
+    for (const auto& [name, type, codec] : {std::tuple<std::string, uint32_t, std::string>{"a.mp4", 15, "H264"},
+                                            {"a.avi", 14, "H264"},
+                                            {"vp8.avi", 12, "VP8"}}) {
         const std::string path = runtime.folder / name;
         ASSERT_OK(Mvd_FileRecSendStart(sender, path, type, 320, 180, 2));
         MediaFiles::FilmInfo info;
         const auto describe = [&](MediaFiles& files) { return files.FileGetCodecInfo(path, info); };
         ASSERT_TRUE(runtime.runUntil([&] { return sees("Ann", 5) && onFiles(describe) == 0 && info.frames >= 15; }));
-        EXPECT_EQ(info.codec.pcName, "H264");
+        EXPECT_EQ(info.codec.pcName, codec);
         EXPECT_EQ(info.codec.iXRes, 320);
         // What a killed program leaves is what is on the disk at that moment, perhaps with half a write at its end.
         shell("mkdir -p lost && cp " + name + "* lost && truncate -s -37 lost/" + name);
@@ -349,8 +351,8 @@ TEST_F(Files, ARecordingThatWasNeverClosedCanBeReadAndRepaired) {
     support::writeFile(lost + "/other.avi", "no film, but no companion either");
 
     ASSERT_OK(onFiles([&](MediaFiles& files) { return files.FileRecoverDir(lost); }));
-    EXPECT_EQ(shell("ls lost"), "a.avi\na.mp4\nother.avi\n");
-    for (const std::string name : {"lost/a.mp4", "lost/a.avi"}) {
+    EXPECT_EQ(shell("ls lost"), "a.avi\na.mp4\nother.avi\nvp8.avi\n");
+    for (const std::string name : {"lost/a.mp4", "lost/a.avi", "lost/vp8.avi"}) {
         EXPECT_GE(picturesIn(name, "Ann", 320, 180), 5u) << name;
         EXPECT_GE(std::atoi(probe("-select_streams v " + name, "nb_frames").c_str()), 10)
             << "its header tells its length";

@@ -58,14 +58,15 @@ TEST_F(Settings, BadArgumentsAreRefusedWithTheirReason) {
         {Mvd_ArsSetCpuCtrlTgt(id, 101), "Mvd_ArsSetCpuCtrlTgt invalid parameter."},
         {Mvd_TptSetNackParam(id, 200, 100), "TptSetNackParam invalid param: low 200, high 100"},
         {Mvd_SetCdc(id, {.pcName = "H264"}), "SetCdc invalid framerate."},
-        {Mvd_SetCdc(id, {.pcName = "VP8", .iFrameRate = 15}), "SetCdc codec VP8 is not found"},
+        {Mvd_SetCdc(id, {.pcName = "MPEG4", .iFrameRate = 15}), "SetCdc codec MPEG4 is not found"},
         {Mvd_SetCdc(id, {.pcName = "H264-SVC", .iFrameRate = 15, .spatialLayers = 5}), "SetCdc SVC invalid config."},
         {Mvd_SetSendPayload(id, 99), "SetSendPayload can not find codec in local table."},
         {Mvd_RedSetPayload(id, 0, 100), "RedSetPayload payload type should not be 0."},
         {Mvd_RUdpSetRate(id, 100), "RUdpSetRate rudp disable,setrate failed."},
         {Mvd_EncryptEnable(id, 3, true), "EncryptEnable stream [1] enable layer 3 encryption."},
         {Mvd_FilePlayAsCamera("/none.mp4", 0, false), "FilePlayAsCamera file</none.mp4> is not existed."},
-        {Mvd_FileRecSendStart(id, runtime.folder / "a.avi", 12, 320, 180, 0), "FileRecGetCodec unsupport VP8."},
+        {Mvd_FileRecSendStart(id, runtime.folder / "a.avi", 16, 320, 180, 0),
+         "FileRecSendStart get video record codec"},
         {Mvd_FileRecSendStart(id, "/none/a.mp4", 15, 320, 180, 0), "FileRecSendStart start recording."},
     };
     for (const auto& [result, line] : refusals) {
@@ -79,7 +80,7 @@ TEST_F(Settings, BadArgumentsAreRefusedWithTheirReason) {
 TEST_F(Settings, CodecsThatWantTheSamePayloadTypeSwap) {
     std::vector<MvdCdcCfg> supported;
     ASSERT_OK(Mvd_GetSuptCdc(supported));
-    EXPECT_EQ(supported, (std::vector{codec("H264"), codec("H264-SVC"), codec("H263")}));
+    EXPECT_EQ(supported, (std::vector{codec("H264"), codec("H264-SVC"), codec("VP8"), codec("H263")}));
 
     MvdCdcCfg h264 = codec("H264");
     h264.iPayload = 125;

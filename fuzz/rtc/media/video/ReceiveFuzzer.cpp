@@ -14,37 +14,41 @@ namespace {
 
 using namespace qivmme;
 
-const std::vector<EncodedFrame>& film() {
-    static const std::vector<EncodedFrame> frames = [] {
-        std::vector<EncodedFrame> encoded;
-        LayeredEncoder encoder;
-        for (int i = 0; i < 16; ++i) {
-            I420Frame picture(48, 32);
-            uint8_t* const pixels = picture.edit().y;
-            for (size_t at = 0; at < picture.bytes().size(); ++at)
-                pixels[at] = static_cast<uint8_t>(at * at * size_t(i + 1) >> 5);
-            picture.captureTimeMs = i * 33;
-            encoded.push_back(
-                encoder.encode(picture, {codingOf(VideoCodecType::H264Svc), {{48, 32, 30, 200'000}}, 4}, false)
-                    .frames.at(0));
-        }
-        return encoded;
-    }();
-    return frames;
+std::vector<EncodedFrame> encodedWith(const Coding& coding) {
+    std::vector<EncodedFrame> encoded;
+    LayeredEncoder encoder;
+    for (int i = 0; i < 16; ++i) {
+        I420Frame picture(48, 32);
+        uint8_t* const pixels = picture.edit().y;
+        for (size_t at = 0; at < picture.bytes().size(); ++at)
+            pixels[at] = static_cast<uint8_t>(at * at * size_t(i + 1) >> 5);
+        picture.captureTimeMs = i * 33;
+        const int temporalLayers = coding.isLayered() ? 4 : 1;
+        encoded.push_back(
+            encoder.encode(picture, {&coding, {{48, 32, 30, 200'000}}, temporalLayers}, false).frames.at(0));
+    }
+    return encoded;
+}
+
+/// Made once for each codec.
+const std::vector<EncodedFrame>& filmIn(VideoCodecType codec) {
+    static std::map<VideoCodecType, std::vector<EncodedFrame>> films;
+    std::vector<EncodedFrame>& film = films[codec];
+    if (film.empty())
+        film = encodedWith(*codingOf(codec));
+    return film;
 }
 
 class Ends {
 public:
-    Ends(bool layered, bool fec) {
-        _near.sender.setCodec({layered ? VideoCodecType::H264Svc : VideoCodecType::H264, {}, layered ? 125 : 121});
+    Ends(const ListedCodec& codec, bool fec) : _film(filmIn(codec.type)) {
+        _near.sender.setCodec({codec.type, {}, codec.payloadType});
         _near.sender.setMtu(300);
         _near.sender.setFixedFactor(128);
         if (fec)
             _near.sender.setFec({{124, 123}});
-        _far.receiver.setPayloadType(121, VideoCodecType::H264);
-        _far.receiver.setPayloadType(125, VideoCodecType::H264Svc);
-        _far.receiver.setPayloadType(124, VideoCodecType::Red);
-        _far.receiver.setPayloadType(123, VideoCodecType::Ulpfec);
+        for (const ListedCodec& listed : listedCodecs())
+            _far.receiver.setPayloadType(static_cast<uint8_t>(listed.payloadType), listed.type);
         for (VideoRtp* end : {&_near, &_far}) {
             end->session.setNack(true);
             end->session.setRtx(97);
@@ -55,7 +59,7 @@ public:
 
     rtc::Bytes nextPacket() {
         if (_underWay.empty()) {
-            EncodedFrame frame = film()[_frames++ % film().size()];
+            EncodedFrame frame = _film[_frames++ % _film.size()];
             frame.captureMs = _nowMs += 33;
             send(_near.sender.packetise(frame, _nowMs));
             if (auto report = _near.session.pollRtcp(_nowMs))
@@ -96,6 +100,7 @@ private:
             _underWay.push_back(outgoing.packet.bytes());
     }
 
+    const std::vector<EncodedFrame>& _film;
     int64_t _nowMs = 1'000'000;
     size_t _frames = 0;
     std::deque<rtc::Bytes> _underWay;
@@ -111,8 +116,10 @@ private:
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     enum Step { Pass, Drop, Spoil, Cut, Repeat, MakeUp, Wait, kMaxValue = Wait };
     FuzzedDataProvider input(data, size);
-    const bool layered = input.ConsumeBool();
-    Ends ends(layered, input.ConsumeBool());
+    const ListedCodec& codec = listedCodecs()[input.ConsumeIntegralInRange<size_t>(0, listedCodecs().size() - 1)];
+    if (!codec.coding)
+        return 0;
+    Ends ends(codec, input.ConsumeBool());
     rtc::Bytes packet;
     while (input.remaining_bytes() > 0) {
         const auto step = input.ConsumeEnum<Step>();

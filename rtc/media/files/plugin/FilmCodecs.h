@@ -16,6 +16,7 @@ struct FilmCodec {
 
 constexpr std::array FilmCodecs{
     FilmCodec{"H264", AV_CODEC_ID_H264, VideoCodecType::H264},
+    FilmCodec{"VP8", AV_CODEC_ID_VP8, VideoCodecType::Vp8},
     FilmCodec{"I420", AV_CODEC_ID_RAWVIDEO, VideoCodecType::I420},
     FilmCodec{"AAC", AV_CODEC_ID_AAC},
     FilmCodec{"L16", AV_CODEC_ID_PCM_S16LE},

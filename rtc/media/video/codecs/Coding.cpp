@@ -19,4 +19,8 @@ int Coding::spatialLayer(rtc::ByteSpan) const {
     return 0;
 }
 
+rtc::Bytes Coding::nameOfFrame(rtc::ByteSpan) const {
+    return {};
+}
+
 } // namespace qivmme

@@ -52,6 +52,8 @@ public:
     virtual bool mayStartFrame(rtc::ByteSpan payload) const = 0;
     /// Appends the payload's part of the frame, as the decoder takes it. False for a malformed payload.
     virtual bool depacketise(rtc::ByteSpan payload, rtc::Bytes& frame) const = 0;
+    /// The bits by which RTCP names the frame of this payload to its sender (RFC 4585, 6.3.3); empty without any.
+    virtual rtc::Bytes nameOfFrame(rtc::ByteSpan payload) const;
 };
 
 } // namespace qivmme

@@ -14,6 +14,8 @@ public:
     /// `frame` is whole. None when it is refused, after which only a key frame helps; an empty picture when it is
     /// accepted but shows nothing.
     virtual std::optional<I420Frame> decode(rtc::ByteSpan frame) = 0;
+    /// Whether the last frame stays a reference for long, so that its sender may go back to it after a loss.
+    virtual bool keepsLastFrame() const { return false; }
 };
 
 } // namespace qivmme

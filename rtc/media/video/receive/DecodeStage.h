@@ -16,6 +16,7 @@ public:
 
     /// False when the decoder refuses the frame.
     bool decode(const ReceivedFrame& frame, bool enhanceColors);
+    bool keepsLastFrame() const { return _decoder && _decoder->keepsLastFrame(); }
     /// To be called once a second. Gives the number of pictures in that second.
     int report();
     const VideoCodec& codec() const { return _codec; }

@@ -1,6 +1,7 @@
 #include "rtc/media/video/receive/ViEReceiver.h"
 
 #include "rtc/media/api/VoiceEngine.h"
+#include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/receive/LipSync.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
@@ -13,6 +14,10 @@ constexpr size_t MaxApplicationData = 10;
 /// NACKs and the packets of a dump need the short tick; a channel without them can sleep longer.
 constexpr int64_t ShortTickMs = 20;
 constexpr int64_t LongTickMs = 100;
+
+Vp8Settings vp8SettingsOf(const EncodeStage& stage) {
+    return stage.codec() ? stage.codec()->vp8 : Vp8Settings{};
+}
 
 } // namespace
 
@@ -84,9 +89,10 @@ bool ViEReceiver::enqueue(rtc::ByteSpan packet, const PacketSource& source) {
 
 bool ViEReceiver::requestKeyFrame() {
     const KeyFrameRequestMethod method = settings()->keyFrameMethod;
+    const bool byPli = method == KeyFrameRequestMethod::Pli || _encoder.withStage(vp8SettingsOf).pictureLossIndication;
     const auto rtp = _link.rtp();
-    return (method == KeyFrameRequestMethod::Pli && rtp->session.sendPictureLoss()) ||
-           (method == KeyFrameRequestMethod::Fir && rtp->session.sendFullIntraRequest());
+    const bool asked = byPli && rtp->session.sendPictureLoss();
+    return (method == KeyFrameRequestMethod::Fir && rtp->session.sendFullIntraRequest()) || asked;
 }
 
 void ViEReceiver::process() {
@@ -172,11 +178,20 @@ void ViEReceiver::receiveRtcp(rtc::ByteSpan datagram, int64_t arrivalMs) {
 
 /// One in each turn of the thread, so that a slow decoder chooses among all that has arrived and holds up no request.
 void ViEReceiver::decodeDueFrame(const Settings& settings) {
-    if (const auto due = _link.rtp()->receiver.frames().take(rtc::monotonicMs())) {
-        _shown = {due->frame.timestamp, due->scheduledMs};
-        if (!_decoding.decode(due->frame, settings.enhanceColors))
-            _link.rtp()->receiver.frames().onDecodeError();
-    }
+    const auto due = _link.rtp()->receiver.frames().take(rtc::monotonicMs());
+    if (!due)
+        return;
+    _shown = {due->frame.timestamp, due->scheduledMs};
+    if (!_decoding.decode(due->frame, settings.enhanceColors))
+        _link.rtp()->receiver.frames().onDecodeError();
+    else if (_decoding.keepsLastFrame() && _encoder.withStage(vp8SettingsOf).rpsi)
+        acknowledge(due->frame);
+}
+
+void ViEReceiver::acknowledge(const ReceivedFrame& frame) {
+    rtc::Bytes name = codingOf(frame.codec)->nameOfFrame(frame.payloadHead);
+    if (!name.empty())
+        _link.rtp()->session.sendReferenceSelection(frame.payloadType, std::move(name));
 }
 
 void ViEReceiver::askForKeyFrameIfStuck(const Settings& settings) {

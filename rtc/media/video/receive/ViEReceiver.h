@@ -77,6 +77,7 @@ private:
     void receiveRtp(rtc::Bytes packet, int64_t arrivalMs, const Settings& settings);
     void receiveRtcp(rtc::ByteSpan datagram, int64_t arrivalMs);
     void decodeDueFrame(const Settings& settings);
+    void acknowledge(const ReceivedFrame& frame);
     void askForKeyFrameIfStuck(const Settings& settings);
     void reportTimeouts();
     void keepAlive(const KeepAlive& keepAlive);

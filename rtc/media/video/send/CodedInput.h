@@ -13,6 +13,11 @@ namespace qivmme {
 /// the source has made one the layer is held back. It has no lock.
 class CodedInput {
 public:
+    /// What such a source gives is H.264.
+    static bool suits(VideoCodecType codec) {
+        return codec == VideoCodecType::H264 || codec == VideoCodecType::H264Svc;
+    }
+
     /// With a picture's last unit it gives the frames to be sent, from the smallest layer up.
     std::vector<EncodedFrame> add(rtc::ByteSpan unit, const MdlVideoCaptureEncoder& description, uint32_t levels,
                                   int64_t nowMs);

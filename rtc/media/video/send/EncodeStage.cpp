@@ -6,6 +6,8 @@
 namespace qivmme {
 namespace {
 
+constexpr int64_t UnaskedKeyFrameIntervalMs = 2000;
+
 bool carriesOrientation(const rtp::ExtensionMap& map) {
     return map.has(rtp::ExtensionType::Orientation) || map.has(rtp::ExtensionType::SecondOrientation);
 }
@@ -15,6 +17,7 @@ bool carriesOrientation(const rtp::ExtensionMap& map) {
 void EncodeStage::setCodec(const VideoCodec& codec, bool newChoice) {
     const bool startsAnew = newChoice || !_codec;
     _codec = codec;
+    _peerAsksForKeyFrames &= !newChoice;
     _layers = configuredLayers(codec);
     _sourceSize.reset();
     _link.rtp()->sender.setCodec(codec);
@@ -23,6 +26,18 @@ void EncodeStage::setCodec(const VideoCodec& codec, bool newChoice) {
     else
         _rate.updateCodec(codec, _layers);
     _keyFrameWanted |= startsAnew;
+}
+
+void EncodeStage::onFeedback(const rtp::Feedback& feedback, int64_t nowMs) {
+    const bool asked = feedback.pictureLoss || feedback.fullIntraRequest;
+    _peerAsksForKeyFrames |= asked;
+    _keyFrameWanted |= asked;
+    // Layered video is only understood by peers that ask, and goes on without most of its frames.
+    if (!feedback.lossStays || _peerAsksForKeyFrames || !_codec || codingOf(_codec->type)->isLayered() ||
+        (_unaskedKeyFrameMs && nowMs - *_unaskedKeyFrameMs < UnaskedKeyFrameIntervalMs))
+        return;
+    _unaskedKeyFrameMs = nowMs;
+    _keyFrameWanted = true;
 }
 
 void EncodeStage::EnableAdaptiveAspect(bool on, float aspect) {

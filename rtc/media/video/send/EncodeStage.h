@@ -30,6 +30,8 @@ public:
     RateControl& rate() { return _rate; }
 
     void requestKeyFrame() { _keyFrameWanted = true; }
+    /// Makes a key frame for a peer that asks for one, or that has lost something and never asks.
+    void onFeedback(const rtp::Feedback& feedback, int64_t nowMs);
     bool takeKeyFrameRequest() { return std::exchange(_keyFrameWanted, false); }
     void setLevels(uint32_t levels) { _levels = levels; }
     uint32_t levels() const { return _levels; }
@@ -54,6 +56,8 @@ private:
     LayerPlan _layers;
     uint32_t _levels = AllSendLevels;
     bool _keyFrameWanted = false;
+    bool _peerAsksForKeyFrames = false;
+    std::optional<int64_t> _unaskedKeyFrameMs;
     bool _brightnessOn = false;
     bool _contrastOn = false;
     std::optional<float> _adaptiveAspect;

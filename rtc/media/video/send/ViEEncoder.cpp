@@ -85,7 +85,7 @@ void ViEEncoder::storePicture(int sourceId, const Picture& picture) {
 
 void ViEEncoder::deliverCoded(rtc::ByteSpan unit, MdlVideoCaptureEncoder& description) {
     const std::lock_guard lock(_mutex);
-    if (!_running || !_stage.codec())
+    if (!_running || !_stage.codec() || !CodedInput::suits(_stage.codec()->type))
         return;
     auto frames = _codedInput.add(unit, description, _stage.levels(), rtc::monotonicMs());
     if (_codedInput.takeKeyFrameRequest())
@@ -210,8 +210,7 @@ void ViEEncoder::announce(const LayeredEncoder::Settings& settings) {
 
 void ViEEncoder::onFeedback(const rtp::Feedback& feedback) {
     const std::lock_guard lock(_mutex);
-    if (feedback.pictureLoss || feedback.fullIntraRequest)
-        _stage.requestKeyFrame();
+    _stage.onFeedback(feedback, rtc::monotonicMs());
     _statistics.sliCount += feedback.pictureLoss;
     if (_running && _stage.codec())
         _stage.rate().onFeedback(feedback, rtc::monotonicMs());

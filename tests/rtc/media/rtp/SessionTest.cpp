@@ -142,6 +142,7 @@ TEST(RtcpCompound, IsReadBackWholeAndRefusedWhenCut) {
                                 {{17, 2'048'000}},
                                 {{18, 300}},
                                 {{19, 4'096'000}},
+                                {{22, 23, {24}}},
                                 {{20, 21, {1, 2, 3, 4}}},
                                 true};
     const Bytes datagram = compound.write();

@@ -42,6 +42,7 @@ TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
     for (const auto& [codec, options] : {Case{VideoCodecType::H264, "libx264 -tune zerolatency -profile:v baseline"},
                                          {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v main"},
                                          {VideoCodecType::H264, "libx264 -tune zerolatency -profile:v high"},
+                                         {VideoCodecType::Vp8, "libvpx -deadline realtime"},
                                          {VideoCodecType::H263, "h263 -qscale:v 4 -vf pad=352:288"}}) {
         SCOPED_TRACE(options);
         const auto decoder = codingOf(codec)->makeDecoder();
@@ -50,6 +51,46 @@ TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
             const auto picture = decoder->decode(rtc::asBytes(frame));
             ASSERT_TRUE(picture && *picture) << number;
             EXPECT_EQ(FrameStamp::findAll(*picture), std::vector{FrameStamp{.timeMs = number++}});
+        }
+    }
+}
+
+// What a forwarder passes on of a peer's stream with temporal layers, and what the network then takes away.
+TEST(Vp8, AFrameIsWithheldOnlyIfItMayNeedALostOne) {
+    constexpr uint8_t Key = 0;
+    constexpr uint8_t Delta = 1;
+    struct Frame {
+        uint16_t sequence;
+        rtc::Bytes payloadHead;
+        uint8_t kind;
+        bool canBeDecoded;
+    };
+    const auto layered = [](uint8_t pictureId, uint8_t base, uint8_t layer, bool synchronised = false) {
+        return rtc::Bytes{0x90, 0xE0, pictureId, base, static_cast<uint8_t>(layer << 6 | synchronised << 5)};
+    };
+    const std::vector<std::vector<Frame>> streams{
+        {{1, {0x10}, Delta, false}, {2, {0x10}, Key, true}, {3, {0x10}, Delta, true}, {5, {0x10}, Delta, false}},
+        {{1, {0x90, 0x80, 126}, Key, true},
+         {5, {0x90, 0x80, 127}, Delta, true},
+         {9, {0x90, 0x80, 0}, Delta, true},
+         {11, {0x90, 0x80, 2}, Delta, false}},
+        {{1, {0x90, 0x80, 0xFF, 0xFF}, Key, true}, {5, {0x90, 0x80, 0x80, 0}, Delta, true}},
+        {{1, layered(1, 255, 0), Key, true},
+         {4, layered(4, 255, 1), Delta, false},
+         {5, layered(5, 255, 1, true), Delta, true},
+         {8, layered(8, 0, 0), Delta, true},
+         {9, layered(12, 0, 2), Delta, true},
+         {20, layered(20, 2, 0), Delta, false}},
+    };
+    for (const std::vector<Frame>& stream : streams) {
+        const auto tracker = codingOf(VideoCodecType::Vp8)->makeTracker();
+        for (const auto& [sequence, head, kind, canBeDecoded] : stream) {
+            SCOPED_TRACE(testing::PrintToString(head));
+            const ReceivedFrame frame{
+                .data = {kind}, .firstSequence = sequence, .lastSequence = sequence, .payloadHead = head};
+            EXPECT_EQ(tracker->canDecode(frame), canBeDecoded);
+            if (canBeDecoded)
+                tracker->onDecoded(frame);
         }
     }
 }

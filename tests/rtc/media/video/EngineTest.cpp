@@ -1,4 +1,5 @@
 #include "rtc/media/devices/video/VideoSources.h"
+#include "rtc/media/rtp/RtcpCompound.h"
 #include "rtc/media/rtp/RtpPacket.h"
 #include "rtc/media/video/codecs/h264/Decoder.h"
 #include "rtc/media/video/codecs/h264/NalUnit.h"
@@ -112,6 +113,52 @@ TEST_F(EngineTest, ACallHealsItselfByRtcpAndCarriesApplicationData) {
     EXPECT_EQ(clipping, (Clipping{0.5f, 0, 0.5f}));
     ASSERT_TRUE(film(caller, [&] { return observer.items.lock()->size() == 3; }));
     EXPECT_EQ(*observer.items.lock(), (std::map<int, std::string>{{1, "rtcp"}, {2, "rtp"}, {3, "zoomed"}}));
+}
+
+TEST_F(EngineTest, APeerThatNeverAsksGetsAKeyFrameOnceALossStays) {
+    for (const bool nack : {false, true}) {
+        SCOPED_TRACE(nack);
+        std::atomic<bool> outage = false;
+        std::atomic<int> lost = 0;
+        Station callee(*engine, "callee", plainCodec(320, 180, 300));
+        Station caller(*engine, "caller", plainCodec(320, 180, 300));
+        for (const Station* station : {&callee, &caller})
+            engine->rtpRtcp().SetNACKStatus(station->channel, nack);
+        callee.sendTo(caller);
+        caller.sendTo([&](rtc::ByteSpan packet, uint32_t) {
+            outage && !rtp::isRtcp(packet) ? void(++lost) : callee.receive(packet);
+        });
+        ASSERT_TRUE(film(caller, [&] { return callee.shownCount() > 0; }));
+        outage = true;
+        ASSERT_TRUE(film(caller, [&] { return lost >= 100; })) << "what is repeated is lost too";
+        outage = false;
+        const int before = callee.shownCount();
+        EXPECT_TRUE(film(caller, [&] { return callee.shownCount() > before + 10; }));
+    }
+}
+
+TEST_F(EngineTest, AVp8ReceiverAcknowledgesLongReferencesAndAsksForKeyFramesInTwoWays) {
+    VideoCodec codec = vp8Codec(320, 180, 300);
+    codec.vp8 = {.pictureLossIndication = true, .rpsi = true};
+    Station callee(*engine, "callee", codec);
+    Station caller(*engine, "caller", codec);
+    Guarded<rtp::RtcpCompound> said;
+    caller.sendTo(callee);
+    callee.sendTo([&](rtc::ByteSpan packet, uint32_t) {
+        if (const auto compound = rtp::isRtcp(packet) ? rtp::RtcpCompound::parse(packet) : std::nullopt) {
+            const auto all = said.lock();
+            all->referenceSelection =
+                compound->referenceSelection ? compound->referenceSelection : all->referenceSelection;
+            if (compound->pictureLoss && compound->fullIntraRequest)
+                all->pictureLoss = compound->pictureLoss;
+        }
+    });
+    engine->rtpRtcp().SetKeyFrameRequestMethod(callee.channel, KeyFrameRequestMethod::Fir);
+    ASSERT_TRUE(film(caller, [&] { return said.lock()->referenceSelection.has_value(); }));
+    EXPECT_EQ(said.lock()->referenceSelection->payloadType, Vp8PayloadType);
+    EXPECT_EQ(said.lock()->referenceSelection->picture.size(), 2u);
+    EXPECT_EQ(engine->rtpRtcp().RequestKeyFrame(callee.channel), 0);
+    EXPECT_TRUE(film(caller, [&] { return said.lock()->pictureLoss.has_value(); }));
 }
 
 TEST_F(EngineTest, SilenceIsReported) {

@@ -44,6 +44,13 @@ protected:
         });
     }
 
+    static std::string from(int port) { return " udpsrc address=127.0.0.1 port=" + to_string(port); }
+    static std::string to(int port) {
+        return " ! udpsink sync=false async=false host=127.0.0.1 port=" + to_string(port);
+    }
+
+    static constexpr const char* Losses = " ! identity drop-probability=0.002";
+
     const TempDir folder;
     const std::string payloadType = to_string(GetParam().codec.payloadType);
     const std::string name = GetParam().codec.name;
@@ -73,15 +80,17 @@ TEST_P(ForeignPeerTest, FfmpegSeesUs) {
     EXPECT_NE(FrameStamp::findAll(frame(20)), FrameStamp::findAll(frame(39)));
 }
 
-TEST_P(ForeignPeerTest, WeSeeFfmpeg) {
+TEST_P(ForeignPeerTest, WeSeeFfmpegThroughLosses) {
     const Portrait bob("Bob", 320, 180);
     std::string frames;
     for (int i = 0; i < 30; ++i)
         frames += rtc::asText(grainy(bob.frameAt(i / 30.0), unsigned(i)).bytes());
     writeFile(folder / "bob.yuv", frames);
+    const uint16_t relay = freeUdpPortPair();
+    const Program network("gst-launch-1.0 -q" + from(relay) + Losses + to(ownPort) + from(relay + 1) + to(ownPort + 1));
     const Program ffmpeg("ffmpeg -nostdin -v fatal -re -stream_loop -1 -f rawvideo -s 320x180 -r 30 -i " +
                          folder / "bob.yuv" + " -g 40 -c:v " + std::string(GetParam().ffmpeg) + " -payload_type " +
-                         payloadType + " -f rtp rtp://127.0.0.1:" + to_string(ownPort) + " >/dev/null");
+                         payloadType + " -f rtp rtp://127.0.0.1:" + to_string(relay) + " >/dev/null");
 
     ASSERT_TRUE(eventually([&] { return station.shownCount() > 45; }));
     EXPECT_TRUE(shows(station.shown(), "Bob"));
@@ -94,18 +103,18 @@ TEST_P(ForeignPeerTest, WeSeeFfmpeg) {
     })) << "its sender reports are accepted";
 }
 
-TEST_P(ForeignPeerTest, GStreamerSendsOurPictureBackAndReportsOnIt) {
-    const auto from = [&](int offset) { return " udpsrc address=127.0.0.1 port=" + to_string(peerPort + offset); };
-    const auto to = [&](int offset) {
-        return " ! udpsink sync=false async=false host=127.0.0.1 port=" + to_string(ownPort + offset);
-    };
-    const Program gstreamer("gst-launch-1.0 -q rtpbin name=bin latency=20 rtp-profile=avpf" + from(0) +
-                            " caps=application/x-rtp,media=video,clock-rate=90000,encoding-name=" + name +
-                            ",payload=" + payloadType + " ! bin.recv_rtp_sink_0" + " bin. ! " +
-                            std::string(GetParam().gstreamer) + " mtu=500 pt=" + payloadType + " ! queue" + to(0) +
-                            from(1) + " ! bin.recv_rtcp_sink_0 bin.send_rtcp_src_0" + to(1));
+TEST_P(ForeignPeerTest, GStreamerSendsOurPictureBackThroughLossesAndReportsOnIt) {
+    engine->rtpRtcp().SetKeyFrameRequestMethod(station.channel, KeyFrameRequestMethod::Pli);
+    const std::string toOurRtcp = to(ownPort + 1);
+    const Program gstreamer(
+        "gst-launch-1.0 -q rtpbin name=in latency=20 rtp-profile=avpf rtpbin name=out rtp-profile=avpf" +
+        from(peerPort) + " caps=application/x-rtp,media=video,clock-rate=90000,encoding-name=" + name +
+        ",payload=" + payloadType + Losses + " ! in.recv_rtp_sink_0 in. ! " + std::string(GetParam().gstreamer) +
+        " mtu=500 pt=" + payloadType + " ! queue ! out.send_rtp_sink_0 out.send_rtp_src_0" + Losses + to(ownPort) +
+        from(peerPort + 1) + " ! tee name=rtcp ! queue ! in.recv_rtcp_sink_0 rtcp. ! queue ! out.recv_rtcp_sink_0" +
+        " in.send_rtcp_src_0" + toOurRtcp + " out.send_rtcp_src_0" + toOurRtcp);
 
-    ASSERT_TRUE(filmWithKeyFrames([&] { return station.shownCount() > 20; }));
+    ASSERT_TRUE(filmWithKeyFrames([&] { return station.shownCount() > 100; }));
     EXPECT_TRUE(shows(station.shown(), "Ann"));
     VideoRtcpStatistics reported;
     ASSERT_TRUE(film(station, [&] {
@@ -113,16 +122,19 @@ TEST_P(ForeignPeerTest, GStreamerSendsOurPictureBackAndReportsOnIt) {
     })) << "a round trip is known only when it has read our sender report";
 }
 
-INSTANTIATE_TEST_SUITE_P(All, ForeignPeerTest,
-                         testing::Values(Foreign{plainCodec(640, 360, 600), 640, 360,
-                                                 "a=fmtp:121 packetization-mode=1\n",
-                                                 "libx264 -profile:v baseline -tune zerolatency -slices 3 -crf 18",
-                                                 "rtph264depay ! video/x-h264,stream-format=byte-stream,alignment=au"
-                                                 " ! rtph264pay config-interval=-1"},
-                                         Foreign{h263Codec(640, 480, 600), 352, 288, "",
-                                                 "h263 -s 352x288 -qscale:v 4 -ps 900 -mb_info 900 -rtpflags rfc2190",
-                                                 "rtph263depay ! rtph263pay"}),
-                         [](const auto& info) { return info.param.codec.name; });
+INSTANTIATE_TEST_SUITE_P(
+    All, ForeignPeerTest,
+    testing::Values(Foreign{plainCodec(640, 360, 600), 640, 360, "a=fmtp:121 packetization-mode=1\n",
+                            "libx264 -profile:v baseline -tune zerolatency -slices 3 -crf 18",
+                            "rtph264depay request-keyframe=true ! video/x-h264,stream-format=byte-stream,alignment=au"
+                            " ! rtph264pay config-interval=-1"},
+                    Foreign{vp8Codec(640, 360, 600), 640, 360, "", "libvpx -deadline realtime -b:v 1M",
+                            "rtpvp8depay request-keyframe=true ! vp8dec ! vp8enc deadline=1"
+                            " target-bitrate=600000 ! rtpvp8pay picture-id-mode=15-bit"},
+                    Foreign{h263Codec(640, 480, 600), 352, 288, "",
+                            "h263 -s 352x288 -qscale:v 4 -ps 900 -mb_info 900 -rtpflags rfc2190",
+                            "rtph263depay ! rtph263pay"}),
+    [](const auto& info) { return info.param.codec.name; });
 
 } // namespace
 } // namespace qivmme

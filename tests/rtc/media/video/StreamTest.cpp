@@ -200,7 +200,8 @@ TEST(Stream, LossAboveTheLowestLevelNeedsNoKeyFrame) {
 }
 
 TEST(Stream, ALostReferenceStopsThePictureUntilAKeyFrame) {
-    for (const VideoCodec& codec : {smallLayeredCodec(), plainCodec(320, 180, 300), h263Codec(352, 288, 300)}) {
+    for (const VideoCodec& codec :
+         {smallLayeredCodec(), plainCodec(320, 180, 300), vp8Codec(320, 180, 300), h263Codec(352, 288, 300)}) {
         SCOPED_TRACE(codec.name);
         Stream stream(codec);
         stream.run(8);
@@ -258,6 +259,8 @@ TEST(Stream, LossIsRepaired) {
                                               {"RTX", plain, true, 97, 0, 10, 140},
                                               {"FEC", plain, false, {}, 255, 2, 145},
                                               {"FEC and RTX", plain, true, 97, 60, 10, 140},
+                                              {"VP8 with NACK", vp8Codec(320, 180, 600), true, {}, 0, 10, 140},
+                                              {"VP8 with FEC", vp8Codec(320, 180, 600), false, {}, 255, 2, 145},
                                               {"H.263 with NACK", h263Codec(352, 288, 600), true, {}, 0, 10, 140},
                                               {"H.263 with FEC", h263Codec(352, 288, 600), false, {}, 255, 2, 145},
                                               {"layered FEC", smallLayeredCodec(), false, {}, 255, 4, 110}}) {

@@ -42,6 +42,10 @@ TEST_F(Call, RingsConnectsIsUpdatedAndEnds) {
     EXPECT_EQ(bob.await(MtcCallInfoReceivedNotification)[MtcCallBodyKey].asString(), "updated");
     expectConversation();
 
+    server->update(id, {.videoCodec = "VP8"});
+    expectBoth(MtcCallAddVideoOkNotification);
+    expectConversation();
+
     server->hangUp(id);
     for (Person* person : {&ann, &bob})
         EXPECT_EQ(person->await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_NORMAL);

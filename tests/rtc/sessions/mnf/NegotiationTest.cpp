@@ -94,11 +94,13 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
         {offer("m=audio 1 RTP/AVP 18\na=fmtp:18 annexb=yes\n"),
          "m=audio P RTP/AVP 18\na=fmtp:18 annexb=yes\na=ptime:60\na=maxptime:400\n"},
         // The offer's 96 is a codec that we don't have, so its retransmissions are not taken either.
-        {offer("m=video 1 RTP/AVPF 96 97 102\na=rtpmap:96 VP8/90000\na=rtpmap:97 rtx/90000\na=fmtp:97 apt=96\n"
+        {offer("m=video 1 RTP/AVPF 96 97 102\na=rtpmap:96 VP9/90000\na=rtpmap:97 rtx/90000\na=fmtp:97 apt=96\n"
                "a=rtpmap:102 H264/90000\na=fmtp:102 profile-level-id=42e00d\na=rtcp-fb:102 nack pli\n"
                "a=extmap:4/recv urn:3gpp:video-orientation\na=extmap:15 urn:varnok:picture-id\n"),
          "m=video P RTP/AVPF 102\na=rtpmap:102 H264/90000\na=fmtp:102 profile-level-id=64800D; packetization-mode=1\n"
          "a=rtcp-fb:* nack\na=extmap:4/send urn:3gpp:video-orientation\n"},
+        {offer("m=video 1 RTP/AVPF 96 102\na=rtpmap:96 VP8/90000\na=rtpmap:102 H264/90000\n"),
+         "m=video P RTP/AVPF 96 102\n"},
         {offer("m=video 1 RTP/AVP 96 97 98\na=rtpmap:96 H264/90000\na=fmtp:96 apt=98\na=rtpmap:97 H264/90000\n"
                "a=fmtp:97 96/98\na=rtpmap:98 H264/90000\na=fmtp:98 unheard-of=1\n"),
          "m=video P RTP/AVPF 98\na=rtpmap:98 H264/90000\na=fmtp:98 profile-level-id=648016; packetization-mode=1\n"},

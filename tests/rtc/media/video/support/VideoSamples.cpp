@@ -11,6 +11,10 @@ VideoCodec plainCodec(int width, int height, uint32_t kbps) {
     return {VideoCodecType::H264, "H264", PlainPayloadType, width, height, kbps, kbps, kbps, 30};
 }
 
+VideoCodec vp8Codec(int width, int height, uint32_t kbps) {
+    return {VideoCodecType::Vp8, "VP8", Vp8PayloadType, width, height, kbps, kbps, kbps, 30};
+}
+
 VideoCodec h263Codec(int width, int height, uint32_t kbps) {
     return {VideoCodecType::H263, "H263", H263PayloadType, width, height, kbps, kbps, kbps, 30};
 }

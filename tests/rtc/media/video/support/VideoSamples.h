@@ -7,12 +7,14 @@ namespace support {
 
 constexpr int H263PayloadType = 34;
 constexpr int PlainPayloadType = 121;
+constexpr int Vp8PayloadType = 122;
 constexpr int LayeredPayloadType = 125;
 constexpr int RedPayloadType = 124;
 constexpr int FecPayloadType = 123;
 
 /// Plain H.264 at 30 frames a second and a fixed rate.
 qivmme::VideoCodec plainCodec(int width, int height, uint32_t kbps);
+qivmme::VideoCodec vp8Codec(int width, int height, uint32_t kbps);
 
 qivmme::VideoCodec h263Codec(int width, int height, uint32_t kbps);
 

@@ -18,7 +18,7 @@ public:
 class Answerer {
 public:
     explicit Answerer(std::vector<std::string> audioCodecs = {"opus", "AMR", "PCMU", "PCMA", "G729"},
-                      std::vector<std::string> videoCodecs = {"H264", "H264-SVC"});
+                      std::vector<std::string> videoCodecs = {"H264", "H264-SVC", "VP8"});
     ~Answerer();
 
     /// Gives the answer's text once it has been applied; else "malformed", "refused", "no answer" or "not applied".

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <vpx/vpx_codec.h>
+
+namespace qivmme::vp8 {
+
+/// The library's side of an encoder or decoder, closed when it was opened.
+struct Context {
+    Context() = default;
+    ~Context() {
+        if (codec.iface)
+            vpx_codec_destroy(&codec);
+    }
+    Context(const Context&) = delete;
+    Context& operator=(const Context&) = delete;
+
+    vpx_codec_ctx_t codec{};
+};
+
+} // namespace qivmme::vp8
