@@ -15,17 +15,23 @@ namespace {
 using namespace qivmme;
 
 std::vector<EncodedFrame> encodedWith(const Coding& coding) {
+    SpatialLayer layer{48, 32, 30, 200'000};
+    coding.fitSize(layer.width, layer.height);
+    const LayeredEncoder::Settings settings{
+        .coding = &coding,
+        .layers = {layer},
+        .temporalLayers = coding.isLayered() ? 4 : 1,
+        .maxUnitLength = coding.maxUnitLength({}, 200),
+    };
     std::vector<EncodedFrame> encoded;
     LayeredEncoder encoder;
     for (int i = 0; i < 16; ++i) {
-        I420Frame picture(48, 32);
+        I420Frame picture(layer.width, layer.height);
         uint8_t* const pixels = picture.edit().y;
         for (size_t at = 0; at < picture.bytes().size(); ++at)
             pixels[at] = static_cast<uint8_t>(at * at * size_t(i + 1) >> 5);
         picture.captureTimeMs = i * 33;
-        const int temporalLayers = coding.isLayered() ? 4 : 1;
-        encoded.push_back(
-            encoder.encode(picture, {&coding, {{48, 32, 30, 200'000}}, temporalLayers}, false).frames.at(0));
+        encoded.push_back(encoder.encode(picture, settings, false).frames.at(0));
     }
     return encoded;
 }
