@@ -38,7 +38,7 @@ void presentRoom(ViewController& screen, const route::Meeting& meeting) {
 
 void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing) {
     if (requireLogin(screen))
-        screen.submit(placing.onError(Alert::reporter("下单失败")),
+        screen.submit(placing.onError(Alert::reporter("下单失败")).onError(&refreshAfterRefusal),
                       [&screen](const Ref<Order>& order) { open(screen, route::Payment{order}); });
 }
 

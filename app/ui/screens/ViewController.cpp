@@ -142,7 +142,7 @@ void ViewController::popSelf(bool animated) {
 void ViewController::goBack() {
     if (!hasUnsavedChanges())
         return popSelf();
-    Alert::confirm("温馨提示", "您填写的内容还没有提交，离开后将会丢失", "继续填写", "离开").subscribe(_bag, [this] {
+    Alert::confirm("温馨提示", "内容还没有提交，确定要离开吗？", "继续填写", "离开").subscribe(_bag, [this] {
         popSelf();
     });
 }

@@ -120,6 +120,16 @@ TEST_F(Rooms, ThatTheServiceHasEndedAreNotOfferedBehindItsWord) {
 
 using Orders = MarketTest;
 
+TEST_F(Orders, AMeetingThatIsSoldOutIsNotOfferedBehindTheWordOfIt) {
+    become(Guest);
+    user.tap("发现");
+    service.clearRequests();
+    service.misbehave("api/wxpay/create", Fault::refuse("已约满").once());
+    user.tap("预约");
+    EXPECT_EQ(alert(), "下单失败/已约满");
+    EXPECT_EQ(service.requests("api/topic/right_away").size(), 1u);
+}
+
 TEST_F(Orders, ARequestThatIsSettledAlreadyIsNotOfferedForAnAnswer) {
     become(Host);
     openMine("我的消息");
