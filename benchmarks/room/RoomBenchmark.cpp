@@ -30,12 +30,22 @@ void measureNarrow() {
     meeting.report("room.narrow");
 }
 
+/// Wi-Fi that looks for other networks every five seconds. The first two stalls can't be foreseen.
+void measureStalls() {
+    Meeting meeting;
+    const peers::RoomLinkFaults stalling{.delayMs = OneWayMs, .stallMs = 150, .stallIntervalMs = 5003};
+    meeting.run(12s, stalling);
+    meeting.run(20min, stalling, /*isMeasured=*/true);
+    meeting.report("room.stalls");
+}
+
 } // namespace
 
 int main() {
     for (const int percent : {0, 5, 20})
         measureLoss(percent);
     measureNarrow();
+    measureStalls();
     measureSoundAlone();
     measurePicture();
 }

@@ -33,6 +33,10 @@ struct RoomLinkFaults {
     int delayMs = 0;
     /// In bit/s; 0 means no limit. What would have to queue for more than 300 ms is dropped.
     uint32_t rate = 0;
+    /// The link stands still for so long every so often, as Wi-Fi does while it looks for other networks. What has
+    /// waited then comes all at once.
+    int stallMs = 0;
+    int stallIntervalMs = 0;
 };
 
 /// How the server misbehaves towards a member.

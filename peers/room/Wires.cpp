@@ -2,6 +2,7 @@
 
 #include "rtc/src/toolbox/Stopwatch.h"
 
+#include <cmath>
 #include <utility>
 
 namespace peers {
@@ -44,6 +45,8 @@ void Wires::carry(Direction& direction, const RoomLinkFaults& faults, RoomDelive
         return;
     const double sendingMs = faults.rate == 0 ? 0 : 8000.0 * double(datagram.data.size()) / faults.rate;
     direction.busyUntil = std::max(direction.busyUntil, now) + sendingMs;
+    if (faults.stallIntervalMs > 0)
+        direction.busyUntil += std::max(faults.stallMs - std::fmod(direction.busyUntil, faults.stallIntervalMs), 0.);
     direction.underWay.emplace_back(direction.busyUntil + faults.delayMs, std::move(datagram));
 }
 

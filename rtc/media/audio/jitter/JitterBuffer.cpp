@@ -39,7 +39,9 @@ bool JitterBuffer::insert(Packet packet) {
         reset();
     }
     // A copy counts too: while packets are lost, the buffer waits long enough to use their copies.
-    _transits.add(_clock - packet.time, _clock, original && packet.newest);
+    const bool inOrder = original && packet.newest;
+    _transits.add(_clock - packet.time, _clock, inOrder);
+    _stalls.add(_transits.latest() - _transits.quickest(), _clock, inOrder);
 
     if (_nextTime && packet.time + duration / 2 < *_nextTime) {
         _counts.packetsDiscarded += original;
@@ -65,6 +67,7 @@ bool JitterBuffer::breaksTimeline(const Packet& packet) const {
 
 void JitterBuffer::reset() {
     _transits.clear();
+    _stalls = {};
     _waiting.clear();
     _sound.clear();
     _nextTime.reset();
@@ -92,11 +95,11 @@ int64_t JitterBuffer::offset() const {
 
 int64_t JitterBuffer::targetOffset() const {
     const int64_t quickest = _transits.quickest();
-    int64_t jitter = _transits.slowestWaitedFor() - quickest;
-    if (_transits.allInOrder()) {
+    const int64_t slowest = _transits.slowest() - quickest;
+    int64_t jitter = std::max(_transits.slowestWaitedFor() - quickest, _stalls.worthWaitingFor());
+    if (_transits.allInOrder() && !_stalls.explains(slowest)) {
         // One late packet was only held up, but several have queued. A queue may well grow further, and the speech
         // should be stretched before it does.
-        const int64_t slowest = _transits.slowest() - quickest;
         const bool haveQueued = _transits.secondSlowest() - quickest > HarmlessJitter;
         jitter = haveQueued ? slowest + std::clamp<int64_t>((slowest - HarmlessJitter) / 2, 0, MaxMargin)
                             : std::max(jitter, std::min(slowest, HarmlessJitter));

@@ -2,6 +2,7 @@
 
 #include "rtc/media/api/VoENetEqStats.h"
 #include "rtc/media/audio/codecs/Codec.h"
+#include "rtc/media/audio/jitter/StallMemory.h"
 #include "rtc/media/audio/jitter/TimeStretcher.h"
 #include "rtc/media/audio/jitter/TransitWindow.h"
 
@@ -76,6 +77,7 @@ private:
 
     int64_t _clock = 0;
     TransitWindow _transits;
+    StallMemory _stalls;
     std::map<int64_t, Waiting> _waiting;
     /// What has been decoded or concealed and not yet taken, and the time of the sound that should follow it.
     Samples _sound;

@@ -2,6 +2,7 @@
 #include "rtc/media/audio/codecs/Waveform.h"
 #include "tests/support/sound/Sound.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -124,6 +125,25 @@ TEST_F(Jitter, OnePacketThatIsHeldUpNowAndThenIsNoQueue) {
     packetSamples = 60 * SamplesPerMs;
     run(speech(10), [packets = 0]() mutable { return ++packets % 50 == 0 ? 55. : 0.; });
     EXPECT_LE(buffer.delayMs(), 35);
+}
+
+TEST_F(Jitter, WaitsForStallsThatComeAgainWithinHalfAMinute) {
+    packetSamples = 60 * SamplesPerMs;
+    const Sound talk = speech(12);
+    const auto stallingEvery = [this](double intervalMs) {
+        return [=, this] { return std::max(150 - std::fmod(nowMs, intervalMs), 0.); };
+    };
+    run(talk, stallingEvery(5003));
+    const uint64_t atFirst = buffer.statistics().concealedMs;
+    for (int round = 0; round < 5; ++round) {
+        run(talk, stallingEvery(5003));
+        EXPECT_LE(buffer.delayMs(), 125);
+    }
+    EXPECT_LE(buffer.statistics().concealedMs - atFirst, 300u) << "of a minute with 1,800 ms of stalls";
+
+    for (int round = 0; round < 8; ++round)
+        run(talk, stallingEvery(40'000));
+    EXPECT_LE(buffer.delayMs(), 15);
 }
 
 TEST_F(Jitter, AVoicedSoundGoesOnThroughALoss) {
