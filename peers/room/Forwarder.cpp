@@ -119,7 +119,7 @@ int64_t Forwarder::soundRateOf(const Member& member) const {
 
 void Forwarder::grantLayers(Member& receiver, std::vector<std::string>& keyFrames) {
     // Sound comes first.
-    int64_t budget = receiver.link.down().rate();
+    int64_t budget = receiver.link.downRate();
     for (const auto& [id, other] : _room.members)
         if (&other != &receiver)
             budget -= soundRateOf(other);

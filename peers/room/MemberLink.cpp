@@ -12,6 +12,8 @@ using namespace rtc::qod;
 /// All layers of the best camera, and a screen.
 constexpr uint32_t HighestUpload = 3'000'000;
 constexpr uint32_t HighestDownload = 10'000'000;
+/// Enough for the sound and a small picture.
+constexpr uint32_t JammedDownload = 100'000;
 /// Repeats may go so far beyond the limit.
 constexpr double RepeatHeadroom = 1.25;
 constexpr uint8_t LowestLevel = 1;
@@ -26,7 +28,8 @@ constexpr int MissedWindow = 1024;
 MemberLink::MemberLink(const std::string& name, Send send)
     : _send(std::move(send)), _up(HighestUpload), _down(HighestDownload), _session(name) {
     _session.RegisterSendTransport(this);
-    _session.configure({.nackRequests = false, .reportsLossBeforeRepair = true, .detectsUpload = false});
+    _session.configure(
+        {.nackRequests = false, .reportsLossBeforeRepair = true, .detectsUpload = false, .sparesNarrowLinks = true});
     applyLimits();
 }
 
@@ -129,6 +132,9 @@ void MemberLink::readReport(const SenderReport& report, const std::optional<Repo
     if (block->lastSenderReport != 0 && !_down.addDelay(rtc::wrappingDistance(
                                             report.time - block->delaySinceLastSenderReport, block->lastSenderReport)))
         _up.forgetDelays();
+    // Otherwise only the way up has become narrow, and the way down is limited no longer than the jam lasts.
+    if (_session.isJammed() && _down.isQueueing())
+        _down.fallTo(JammedDownload);
     countArrivals(*block, _lastBlockTime == 0 ? 0 : rtc::wrappingDistance(report.time, _lastBlockTime));
     _lastBlock = *block;
     _lastBlockTime = report.time;
@@ -154,6 +160,10 @@ void MemberLink::process() {
     askForMissing();
     sendDueCopies();
     _session.Process();
+}
+
+uint32_t MemberLink::downRate() const {
+    return _session.isJammed() ? std::min(_down.rate(), JammedDownload) : _down.rate();
 }
 
 void MemberLink::applyLimits() {

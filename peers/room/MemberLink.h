@@ -23,6 +23,8 @@ public:
     rtc::qod::QodQodcImpl& session() { return _session; }
     const RateLimit& up() const { return _up; }
     const RateLimit& down() const { return _down; }
+    /// What may be sent to the member now, in bit/s.
+    uint32_t downRate() const;
 
     void sendMedia(const rtc::qod::QodHeader& header, rtc::ByteSpan payload);
     /// True when the packet is new media.

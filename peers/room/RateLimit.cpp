@@ -162,4 +162,15 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     }
 }
 
+void RateLimit::fallTo(uint32_t rate) {
+    if (rate >= _rate)
+        return;
+    _rate = rate;
+    _carried = rate + rate / 2;
+    _rateBeforeFall.reset();
+    _pauseMs = ShortestPauseMs;
+    _sinceFall.restart();
+    _fresh = -2;
+}
+
 } // namespace peers

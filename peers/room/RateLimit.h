@@ -31,6 +31,8 @@ public:
     bool addDelay(int32_t ms);
     /// After a clock has been set.
     void forgetDelays();
+    /// For a link that is known to have become narrow while nothing tells of what it carries.
+    void fallTo(uint32_t rate);
     /// Call it often. `receiversEstimate` lowers the limit further in a congestion, by up to a quarter.
     void update(std::optional<uint32_t> receiversEstimate = {});
 

@@ -1,11 +1,14 @@
 #include "rtc/src/client/qod/QodQodcImpl.h"
 
 #include "rtc/src/client/base/RoomLog.h"
+#include "rtc/src/client/qod/JamDetector.h"
+#include "rtc/src/client/qod/PicturePacer.h"
 #include "rtc/src/client/qod/QodReceiveStatistics.h"
 #include "rtc/src/client/qod/QodSender.h"
 #include "rtc/src/client/qod/QodcReceiver.h"
 #include "rtc/src/client/qod/QodcSender.h"
 #include "rtc/src/client/qod/ReceiveHistory.h"
+#include "rtc/src/toolbox/Sequence.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
 #include <utility>
@@ -16,6 +19,8 @@ namespace {
 constexpr size_t HistorySize = 512;
 constexpr Ms NackInterval = 31;
 constexpr Ms ShortestWadTimeout = 1000;
+/// Enough for the sound and a small picture.
+constexpr uint32_t JammedUploadBps = 100'000;
 
 Now currentTime() {
     return {monotonicMs(), static_cast<uint32_t>(wallMs())};
@@ -47,6 +52,9 @@ struct QodQodcImpl::State {
     ReceiveHistory duplicates;
     BitrateStats receiveRate;
     DelayDetector delayDetector;
+    PicturePacer pacer;
+    JamDetector jamDetector;
+    bool isJammed = false;
 
     SessionSettings settings;
     std::optional<Ms> lastNackTime;
@@ -69,6 +77,9 @@ struct QodQodcImpl::State {
     void requestMissing(Ms now, Outbox& out);
     void repeatWads(Ms now, Outbox& out);
     void repeatKeyFrameRequests(Outbox& out);
+    void noticeJam(Ms now, Outbox& out);
+    void sendWaitingPictures(Now now, Outbox& out);
+    void setUploadTarget(uint32_t bps, Outbox& out);
     void onControl(QodcInfo info, Ms now, Outbox& out);
     void onLayerRequest(const Wad& wad, Outbox& out);
 };
@@ -125,9 +136,30 @@ void QodQodcImpl::State::repeatKeyFrameRequests(Outbox& out) {
         queue({.keyFrameRequest = request}, out);
 }
 
+void QodQodcImpl::State::noticeJam(Ms now, Outbox& out) {
+    const bool wasJammed = std::exchange(isJammed, settings.sparesNarrowLinks && jamDetector.isJammed(now));
+    if (isJammed && !wasJammed)
+        setUploadTarget(sender.targetBps, out);
+}
+
+void QodQodcImpl::State::sendWaitingPictures(Now now, Outbox& out) {
+    while (const auto packet = pacer.takeDue(sender.targetBps, now.ms)) {
+        PacketBuffer buffer;
+        const ByteSpan datagram = sender.media(packet->header, packet->payload, now, buffer);
+        out.datagrams.emplace_back(datagram.begin(), datagram.end());
+    }
+}
+
+void QodQodcImpl::State::setUploadTarget(uint32_t bps, Outbox& out) {
+    sender.targetBps = isJammed ? std::min(bps, JammedUploadBps) : bps;
+    out.bitrate = {BitrateKind::UploadTarget, sender.targetBps};
+}
+
 void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
-    if (info.senderReport)
+    if (info.senderReport) {
         controlReceiver.onSenderReport(*info.senderReport, now);
+        jamDetector.onReport(now);
+    }
     if (const auto& block = info.reportBlock)
         out.lossPercent = controlReceiver.onReportBlock(*block, controlSender.sendTimeOfReport(block->lastSenderReport),
                                                         sender.newestSeq(), now);
@@ -144,10 +176,8 @@ void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
     }
     if (info.wadAck)
         controlSender.wads.acknowledge(*info.wadAck);
-    if (info.bitrate) {
-        sender.targetBps = controlReceiver.fixedUploadKbps ? *controlReceiver.fixedUploadKbps * 1000 : *info.bitrate;
-        out.bitrate = {BitrateKind::UploadTarget, sender.targetBps};
-    }
+    if (info.bitrate)
+        setUploadTarget(controlReceiver.fixedUploadKbps ? *controlReceiver.fixedUploadKbps * 1000 : *info.bitrate, out);
     out.appData = std::move(info.appData);
 }
 
@@ -240,9 +270,13 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
                  payload.size(), Mtu);
         return -1;
     }
+    const QodHeader header{senderIndex, layerId, type, flagByte};
+    const Now now = currentTime();
+    if (_state->settings.sparesNarrowLinks && type != PacketType::Audio &&
+        _state->pacer.keeps(header, payload, _state->sender.targetBps, now.ms))
+        return 0;
     PacketBuffer buffer;
-    const ByteSpan datagram =
-        _state->sender.media({senderIndex, layerId, type, flagByte}, payload, currentTime(), buffer);
+    const ByteSpan datagram = _state->sender.media(header, payload, now, buffer);
     lock.unlock();
     return send(datagram).value_or(0);
 }
@@ -300,8 +334,10 @@ bool QodQodcImpl::ReceiveMedia(const QodHeaderInfo& header) {
     State& state = *_state;
     const Ms now = monotonicMs();
     const bool isPadding = header.type == PacketType::Padding;
-    if (isPadding || state.statistics.add(header, now))
+    if (isPadding || state.statistics.add(header, now)) {
         state.delayDetector.update(header, now);
+        state.jamDetector.onPacket(wrappingDistance(static_cast<uint32_t>(wallMs()), header.sendTime), now);
+    }
     state.receiveRate.Add(header.payloadLength, now);
 
     ReceiveRateController& controller = state.controlSender.rateController;
@@ -330,6 +366,8 @@ void QodQodcImpl::Process() {
         State& state = *_state;
         const Now now = currentTime();
         state.report(now, outbox);
+        state.noticeJam(now.ms, outbox);
+        state.sendWaitingPictures(now, outbox);
         state.requestMissing(now.ms, outbox);
         state.repeatWads(now.ms, outbox);
         state.repeatKeyFrameRequests(outbox);
@@ -399,6 +437,11 @@ RemoteReport QodQodcImpl::GetRemoteReport() const {
 std::optional<ReceiveReport> QodQodcImpl::GetReceiveReport() const {
     const std::lock_guard lock(_stateMutex);
     return _state->statistics.lastReport();
+}
+
+bool QodQodcImpl::isJammed() const {
+    const std::lock_guard lock(_stateMutex);
+    return _state->isJammed;
 }
 
 uint32_t QodQodcImpl::GetTargetUploadBitrate() const {

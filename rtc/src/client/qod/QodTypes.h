@@ -82,6 +82,9 @@ struct SessionSettings {
     bool reportsLossBeforeRepair = false;
     RateSettings rates{};
     bool detectsUpload = true;
+    /// For a link on which the peer's bitrate requests are limits: spreads pictures over time while it is narrow, and
+    /// sends little while it is jammed.
+    bool sparesNarrowLinks = false;
     DetectParams detection{};
 };
 

@@ -33,14 +33,15 @@ struct Media : Test {
         return all;
     }
     Received watch(Stream* stream) { return watch({stream}).front(); }
-    /// The share of a minute's sound that is there so many milliseconds after it was sent.
-    double soundWithin(int64_t ms, Stream& heard) {
+    /// The share of the sound in such a span that is there so many milliseconds after it was sent.
+    double soundWithin(int64_t ms, Stream& heard, std::chrono::milliseconds span = 60s) {
         std::map<int64_t, int64_t> delays;
         heard.received = {};
         heard.onPacket = [&](int64_t sentMs) { delays.emplace(sentMs, rtc::monotonicMs() - sentMs); };
-        meeting.run(60s);
+        meeting.run(span);
         heard.onPacket = nullptr;
-        return double(std::ranges::count_if(delays, [&](const auto& delay) { return delay.second <= ms; })) / 1000;
+        return double(std::ranges::count_if(delays, [&](const auto& delay) { return delay.second <= ms; })) /
+               double(span / 60ms);
     }
     Stream* picture() { return bob.streams.video("ann"); }
     Stream* sound() { return bob.streams.audio("ann"); }
@@ -219,6 +220,18 @@ TEST_P(NarrowLink, ThePictureGivesWayTheSoundStaysAndBothRecover) {
 }
 
 INSTANTIATE_TEST_SUITE_P(UpAndDown, NarrowLink, Bool());
+
+TEST_F(Media, HardlyAnySoundIsLostWhenALinkBecomesNarrowBothWays) {
+    const peers::RoomLinkFaults good{.delayMs = 25};
+    const peers::RoomLinkFaults narrow{.delayMs = 25, .rate = 200'000};
+    ann.SubscribeVideos("r", {{"bob", 2, 14}});
+    for (Stream* const heard : {sound(), ann.streams.audio("bob")}) {
+        meeting.server.setFaults("ann", {.up = good, .down = good});
+        meeting.run(60s);
+        meeting.server.setFaults("ann", {.up = narrow, .down = narrow});
+        EXPECT_GE(soundWithin(400, *heard, 3s), 0.95) << heard->name;
+    }
+}
 
 TEST_F(Media, AnUploadThatCarriesTheLargePictureOnlyAsASlideShowSendsASmallerOne) {
     meeting.server.setFaults("ann", {.up = {.rate = 280'000}});
