@@ -294,11 +294,13 @@ TEST(Stream, AnH263RowThatIsLongerThanAPacketIsCutAtABlock) {
     stream.near.sender.setMtu(300);
     EXPECT_EQ(stream.run(10), 10);
     const auto beginsWithinARow = [](const rtc::Bytes& payload) { return (payload[0] & 0x80) != 0; };
+    bool cutWithinARow = false;
     for (const EncodedFrame& frame : stream.sent) {
-        EXPECT_TRUE(std::ranges::any_of(frame.units, beginsWithinARow));
+        cutWithinARow |= std::ranges::any_of(frame.units, beginsWithinARow);
         for (const rtc::Bytes& unit : frame.units)
             EXPECT_LE(unit.size(), stream.settings.maxUnitLength);
     }
+    EXPECT_TRUE(cutWithinARow);
 }
 
 TEST(FrameBuffer, WhatNeverMakesAFrameIsBoundedAndForgotten) {

@@ -62,9 +62,9 @@ TEST_F(Negotiation, OurOwnOfferIsAnsweredWithEveryFeature) {
     Mnf_MseAddStrm(*caller.session, Medium::Audio);
     Mnf_MseAddStrm(*caller.session, Medium::Video);
     const std::string ours = encode(caller.session->describe());
-    EXPECT_THAT(mediaOf(ours), HasSubstr("m=video P RTP/AVPF 124 123 96 97 98 99 100\ni=3gppCvo\n"));
+    EXPECT_THAT(mediaOf(ours), HasSubstr("m=video P RTP/AVPF 124 123 96 97 122 98 99 100 101\ni=3gppCvo\n"));
     for (const char* line :
-         {"a=fmtp:124 96/97/123", "a=fmtp:100 apt=124", "a=rtcp-fb:* ack rpsi", "a=rtcp-fb:* ccm tmmbr",
+         {"a=fmtp:124 96/97/122/123", "a=fmtp:101 apt=124", "a=rtcp-fb:* ack rpsi", "a=rtcp-fb:* ccm tmmbr",
           "a=fmtp:96 profile-level-id=648016; packetization-mode=1", "a=rtpmap:114 red/8000",
           "a=extmap:2 urn:varnok:picture-id", "a=rtpmap:101 telephone-event/8000", "a=rtcp-mux"})
         EXPECT_THAT(ours, HasSubstr(line));
@@ -100,7 +100,8 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
          "m=video P RTP/AVPF 102\na=rtpmap:102 H264/90000\na=fmtp:102 profile-level-id=64800D; packetization-mode=1\n"
          "a=rtcp-fb:* nack\na=extmap:4/send urn:3gpp:video-orientation\n"},
         {offer("m=video 1 RTP/AVPF 96 102\na=rtpmap:96 VP8/90000\na=rtpmap:102 H264/90000\n"),
-         "m=video P RTP/AVPF 96 102\n"},
+         "m=video P RTP/AVPF 96 102\na=rtpmap:96 VP8/90000\na=rtpmap:102 H264/90000\n"
+         "a=fmtp:102 profile-level-id=648016; packetization-mode=1\n"},
         {offer("m=video 1 RTP/AVP 96 97 98\na=rtpmap:96 H264/90000\na=fmtp:96 apt=98\na=rtpmap:97 H264/90000\n"
                "a=fmtp:97 96/98\na=rtpmap:98 H264/90000\na=fmtp:98 unheard-of=1\n"),
          "m=video P RTP/AVPF 98\na=rtpmap:98 H264/90000\na=fmtp:98 profile-level-id=648016; packetization-mode=1\n"},
