@@ -167,7 +167,7 @@ void RateLimit::fallTo(uint32_t rate) {
         return;
     _rate = rate;
     _carried = rate + rate / 2;
-    _rateBeforeFall.reset();
+    _trial.reset();
     _pauseMs = ShortestPauseMs;
     _sinceFall.restart();
     _fresh = -2;
