@@ -20,7 +20,7 @@ using testing::ElementsAre, testing::HasSubstr, testing::UnorderedElementsAre;
 namespace {
 
 const std::string Voice = "m=audio 9 RTP/AVP 0\n";
-const std::string NoCommonVoice = "m=audio 9 RTP/AVP 18\n";
+const std::string NoCommonVoice = "m=audio 9 RTP/AVP 15\n"; // G.728
 const std::string Picture = "m=video 9 RTP/AVP 96\na=rtpmap:96 H264/90000\na=fmtp:96 packetization-mode=1\n";
 const std::string NoPicture = "m=video 0 RTP/AVP 96\n";
 const std::string NoCommonPicture = "m=video 9 RTP/AVP 31\n";
