@@ -69,13 +69,10 @@ bool RtmpConnection::connect(const std::function<bool()>& isWanted) {
 // step.
 bool RtmpConnection::publish(const std::function<bool()>& isWanted) {
     RTMPPacket answer{};
-    while (!_rtmp->m_bPlaying && RTMP_IsConnected(_rtmp) && RTMP_ReadPacket(_rtmp, &answer)) {
-        const bool goesOn = isWanted();
-        if (goesOn && RTMPPacket_IsReady(&answer) && answer.m_nBodySize > 0)
+    while (!_rtmp->m_bPlaying && isWanted() && RTMP_IsConnected(_rtmp) && RTMP_ReadPacket(_rtmp, &answer)) {
+        if (isWanted() && RTMPPacket_IsReady(&answer) && answer.m_nBodySize > 0)
             RTMP_ClientPacket(_rtmp, &answer);
         RTMPPacket_Free(&answer);
-        if (!goesOn)
-            return false;
     }
     return _rtmp->m_bPlaying;
 }

@@ -7,6 +7,7 @@
 using namespace Common;
 
 namespace Client {
+
 bool ServerLink::setServer(const Handle<SessionHost>& client, const String& objectId) {
     _client = client;
     _objectId = objectId;
