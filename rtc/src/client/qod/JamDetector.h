@@ -7,8 +7,8 @@
 
 namespace rtc::qod {
 
-/// Notices that a link has suddenly become much narrower in both directions. The reports that would say so are then lost
-/// in the peer's full queue, but that queue itself shows: what still arrives is late.
+/// Notices that a link has suddenly become much narrower in both directions. The reports that would say so are then
+/// lost in the peer's full queue, but that queue itself shows: what still arrives is late.
 class JamDetector {
 public:
     void onReport(Ms now) { _lastReport = now; }
