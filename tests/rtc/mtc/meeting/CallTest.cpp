@@ -42,10 +42,6 @@ TEST_F(Call, RingsConnectsIsUpdatedAndEnds) {
     EXPECT_EQ(bob.await(MtcCallInfoReceivedNotification)[MtcCallBodyKey].asString(), "updated");
     expectConversation();
 
-    server->update(id, {.videoCodec = "VP8"});
-    expectBoth(MtcCallAddVideoOkNotification);
-    expectConversation();
-
     server->hangUp(id);
     for (Person* person : {&ann, &bob})
         EXPECT_EQ(person->await(MtcCallTermedNotification)[MtcCallStatusCodeKey].asInt(), MTC_CALL_NORMAL);
@@ -62,7 +58,7 @@ TEST_F(Call, TwoThatCrossBecomeOne) {
     EXPECT_EQ(ann.untaken(MtcCallAnsweringNotification), 0);
 
     // Ann has negotiated with Bob's answer, so this one changes her peer's address.
-    server->update(server->connected().front(), {});
+    server->update(server->connected().front(), {.videoCodec = "VP8"});
     expectBoth(MtcCallAddVideoOkNotification);
     expectConversation();
 }
