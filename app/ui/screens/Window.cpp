@@ -4,6 +4,7 @@
 #include "app/ui/containers/ScreenPage.h"
 #include "app/ui/overlays/Question.h"
 
+#include <QApplication>
 #include <QWindow>
 
 #include <stdexcept>
@@ -130,6 +131,9 @@ bool Window::eventFilter(QObject*, QEvent* event) {
 // Escape never leaves a screen: it is also the key that ends a composition of the input method, and one press too many
 // would throw away what was written.
 bool Window::takeKey(const QKeyEvent& key) {
+    // A field's menu has the keyboard while it is open.
+    if (QApplication::activePopupWidget())
+        return false;
     const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     if (key.isAutoRepeat() || (key.key() != Qt::Key_Escape && !isEnter))
         return false;

@@ -90,23 +90,24 @@ TEST_F(Controls, AFieldTakesLettersInTheirOrderAlsoWithoutTheFocus) {
     EXPECT_EQ(field.text(), "150");
 }
 
-TEST_F(Controls, TheMenuOfAFieldIsForWhatIsSelected) {
+TEST_F(Controls, TheMenuOfAFieldIsForWhatIsSelectedAndGoesWithTheEscapeKey) {
     TextField field(&window);
     TextView area(&window);
-    const auto openMenu = [](QWidget& input) {
+    const auto openAndLeaveMenu = [this](QWidget& input) {
         input.show();
         input.setFocus();
         QMetaObject::invokeMethod(&input, "selectAll");
         QContextMenuEvent request(QContextMenuEvent::Keyboard, {5, 5}, input.mapToGlobal(QPoint(5, 5)));
         QCoreApplication::sendEvent(&input, &request);
-        QWidget* menu = QApplication::activePopupWidget();
-        return menu && menu->close();
+        EXPECT_TRUE(QApplication::activePopupWidget());
+        user.press(Qt::Key_Escape);
+        EXPECT_FALSE(QApplication::activePopupWidget());
     };
     field.setText("text");
-    EXPECT_TRUE(openMenu(field));
+    openAndLeaveMenu(field);
     EXPECT_EQ(field.selectedText(), "text");
     area.setText("text");
-    EXPECT_TRUE(openMenu(area));
+    openAndLeaveMenu(area);
     EXPECT_EQ(area.textCursor().selectedText(), "text");
 }
 
