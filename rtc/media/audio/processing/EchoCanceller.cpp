@@ -18,10 +18,15 @@ constexpr int DriftLookPhase = 1;
 /// For so long the delay estimator's looks still hold sound from before the echo jumped.
 constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 
+/// Of the path, when it has been found at another place or loudness.
+constexpr float LikelyChange = 0.1f;
+
 constexpr size_t LongestDelayFrames = 64;
 constexpr float AudibleDb = 35;
 /// A room may make an echo louder at some moments than it is on the whole.
 constexpr float EchoMarginDb = 6;
+/// A sound whose phases agree so well with the prediction is the echo, however loud it is.
+constexpr float SurelyEcho = 0.7f;
 
 } // namespace
 
@@ -34,7 +39,7 @@ void EchoCanceller::addPlayed(const Frame& frame) {
 
 void EchoCanceller::expectMove() {
     _state.expectMove();
-    _couplingDb = 0;
+    _couplingDb = UnknownCouplingDb;
     _phases.restart();
 }
 
@@ -69,20 +74,34 @@ void EchoCanceller::cancel(Frame& microphone) {
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
     _spectra.add(heard, echo);
     _phases.look(_spectra);
+    _loudness.look(_spectra);
+    _absence.look(_spectra);
     _nearEnd.look(_spectra, _filter, _phases);
     if (_phases.hold()) {
+        _absence.restart();
         _state.showRight();
         _couplingDb = 10 * std::log10(_filter.coupling());
     } else if (_phases.fail()) {
         _state.showWrong();
+        if (_absence.isCertain())
+            _state.showAbsent();
     }
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
     if (_phases.hold() || !_state.knowsPath())
         _filter.learn(left);
 
+    if (const std::optional<float> change = _loudness.change(); change && _state.knowsPath()) {
+        _filter.scale(*change);
+        _filter.expectChange(LikelyChange);
+        _loudness.restart();
+    }
+
+    // What was predicted for an echo that is no more would itself be heard as one.
+    const bool isGone = _state.phase() == EchoState::Gone;
     std::ranges::transform(left, microphone.begin(), toSample);
-    if (decibelsOf(microphone) > decibelsOf(heard))
+    if (isGone || decibelsOf(microphone) > decibelsOf(heard))
         microphone = heard;
+    _residualFilter.process(microphone, _nearEnd.left(), isGone ? EchoSpectra::Powers{} : _nearEnd.rest());
     _gate.process(microphone, nearEndIn(heard));
     if (_microphone.end() / FrameSamples % FramesBetweenDriftLooks == DriftLookPhase)
         estimateDrift();
@@ -92,7 +111,7 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
     using enum ResidualEchoGate::Near;
     if (_nearEnd.talks())
         return Talks;
-    if (_state.isMissed() || isLouderThanAnyEcho(heard))
+    if (_state.isMissed() || (isLouderThanAnyEcho(heard) && _phases.agreement() < SurelyEcho))
         return Loud;
     return _phases.fail() ? InDoubt : Silent;
 }
@@ -129,7 +148,6 @@ void EchoCanceller::lookForEcho() {
 bool EchoCanceller::follow(double lag) {
     constexpr int HeardFrames = 6;
     constexpr int ReachFrames = 10;
-    constexpr float LikelyChange = 0.1f;
     constexpr size_t HeardLength = size_t{HeardFrames} * FrameSamples;
     constexpr int Reach = ReachFrames * FrameSamples;
     EchoFilter filter = _filter;
@@ -138,6 +156,8 @@ bool EchoCanceller::follow(double lag) {
                      predictPast(filter, lag + Reach, HeardFrames + 2 * ReachFrames));
     if (!place)
         return false;
+    _absence.doubt();
+    _state.showFound();
     const double newLag = lag + *place - Reach;
     const double move = std::abs(newLag - _alignment.lag);
     // The filter learns so small a move by itself.
@@ -174,7 +194,7 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _alignment.lag = double(echoLag + _alignment.lead);
     _alignment.since = _microphone.end();
     _state.align();
-    _couplingDb = 0;
+    _couplingDb = UnknownCouplingDb;
     _filter.reset();
     _phases.restart();
     _driftEstimator.restart();

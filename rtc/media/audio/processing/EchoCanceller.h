@@ -2,8 +2,11 @@
 
 #include "rtc/media/audio/processing/DelayEstimator.h"
 #include "rtc/media/audio/processing/DriftEstimator.h"
+#include "rtc/media/audio/processing/EchoAbsence.h"
+#include "rtc/media/audio/processing/EchoLoudness.h"
 #include "rtc/media/audio/processing/EchoState.h"
 #include "rtc/media/audio/processing/NearEnd.h"
+#include "rtc/media/audio/processing/ResidualEchoFilter.h"
 #include "rtc/media/audio/processing/ResidualEchoGate.h"
 #include "rtc/media/audio/processing/SoundFinder.h"
 
@@ -35,6 +38,8 @@ public:
     std::optional<Delay> delay() const { return _measured; }
 
 private:
+    static constexpr float UnknownCouplingDb = 9;
+
     struct Alignment {
         /// The microphone's sample n is filtered with the speaker's sample n + lag, which is `lead` newer than the
         /// source of its echo.
@@ -68,14 +73,17 @@ private:
     EchoFilter _filter;
     EchoSpectra _spectra;
     EchoPhases _phases;
+    EchoLoudness _loudness;
+    EchoAbsence _absence;
     NearEnd _nearEnd;
+    ResidualEchoFilter _residualFilter;
     ResidualEchoGate _gate;
 
     EchoState _state;
     /// Where the reference is read, while the state is aligned.
     Alignment _alignment;
     /// How much louder the echo may be than what was played.
-    float _couplingDb = 0;
+    float _couplingDb = UnknownCouplingDb;
     std::optional<Delay> _measured;
 
     int _assumedDelayMs = 0;

@@ -10,8 +10,8 @@ constexpr size_t Size = 512;
 constexpr float Share = float(FrameSamples) / Size;
 
 /// Of the path before anything is known, and how much less each partition has than the one before.
-constexpr float FirstVariance = 0.5f;
-constexpr float VarianceDecay = 0.3f;
+constexpr float FirstVariance = 2;
+constexpr float VarianceDecay = 0.5f;
 /// The path may change by this share of its power with each frame.
 constexpr float Change = 2e-4f;
 
@@ -51,6 +51,14 @@ void EchoFilter::expectChange(float share) {
     for (size_t partition = 0; partition < Partitions; ++partition)
         for (size_t bin = 0; bin < Bins; ++bin)
             _variance[partition][bin] += share * std::norm(_path[partition][bin]);
+}
+
+void EchoFilter::scale(float factor) {
+    for (size_t partition = 0; partition < Partitions; ++partition)
+        for (size_t bin = 0; bin < Bins; ++bin) {
+            _path[partition][bin] *= factor;
+            _variance[partition][bin] *= factor * factor;
+        }
 }
 
 void EchoFilter::addReference(const Frame& frame) {

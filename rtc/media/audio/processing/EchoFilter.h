@@ -8,16 +8,16 @@
 
 namespace qivmme::audio {
 
-/// Learns the path from the speaker to the microphone, up to 200 ms of it, and predicts the echo. It is a partitioned
+/// Learns the path from the speaker to the microphone, up to 320 ms of it, and predicts the echo. It is a partitioned
 /// Kalman filter in the frequency domain: it knows how uncertain each part of the path is, so it learns within a few
 /// syllables, and hardly moves while the near end talks.
 class EchoFilter {
 public:
-    static constexpr size_t Partitions = 10;
+    static constexpr size_t Partitions = 16;
     /// The bins of its spectra up to half the sampling rate.
     static constexpr size_t Bins = 257;
     /// How much of the reference a prediction comes from, in frames.
-    static constexpr int ReachFrames = 22;
+    static constexpr int ReachFrames = 34;
     using Block = std::array<float, FrameSamples>;
 
     EchoFilter() { reset(); }
@@ -26,6 +26,8 @@ public:
     void reset();
     /// Takes it that the path has changed by this share of its power.
     void expectChange(float share);
+    /// For an echo that has become so much louder.
+    void scale(float factor);
     /// The echo of the reference's next frame.
     Block predict(const Frame& reference);
     /// `left` is what the microphone heard besides that echo.

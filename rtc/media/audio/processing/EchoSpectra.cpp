@@ -27,6 +27,9 @@ void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted) {
     std::ranges::transform(_sound, _window, both.begin(), std::multiplies<>());
     _fft.transform(both);
 
+    _common = 0;
+    _heardSum = 0;
+    _echoSum = 0;
     for (size_t bin = FirstBin; bin < EndBin; ++bin) {
         const std::complex<float> mirrored = std::conj(both[Size - bin]);
         const std::complex<float> difference = both[bin] - mirrored;
@@ -34,6 +37,9 @@ void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted) {
         _echo[bin] = {difference.imag(), -difference.real()};
         _heardPower[bin] = std::lerp(std::norm(_heard[bin]), _heardPower[bin], HeardMemory);
         _background[bin] = std::max(std::min(_heardPower[bin], BackgroundRise * _background[bin]), LeastBackground);
+        _common += _heard[bin].real() * _echo[bin].real() + _heard[bin].imag() * _echo[bin].imag();
+        _heardSum += std::norm(_heard[bin]);
+        _echoSum += std::norm(_echo[bin]);
     }
 }
 

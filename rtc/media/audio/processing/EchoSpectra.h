@@ -21,6 +21,10 @@ public:
 
     const Bins& heard() const { return _heard; }
     const Bins& echo() const { return _echo; }
+    // Over all bins: the two sounds' powers, and what they have in common.
+    float heardPower() const { return _heardSum; }
+    float echoPower() const { return _echoSum; }
+    float common() const { return _common; }
     /// The least that the microphone has heard of late.
     const Powers& background() const { return _background; }
 
@@ -35,6 +39,9 @@ private:
     std::complex<float> _lastSample;
     Bins _heard{};
     Bins _echo{};
+    float _heardSum = 0;
+    float _echoSum = 0;
+    float _common = 0;
     Powers _heardPower{};
     Powers _background{};
 };

@@ -25,6 +25,18 @@ void EchoState::showWrong() {
         _phase = Lost;
 }
 
+void EchoState::showAbsent() {
+    if (_phase == Lost)
+        _phase = Gone;
+}
+
+void EchoState::showFound() {
+    if (_phase != Gone)
+        return;
+    _phase = Lost;
+    _framesToWait = FramesToFindAgain;
+}
+
 void EchoState::expectMove() {
     _framesToWait = std::max(_framesToWait, isAligned() ? FramesToFindAgain : FramesToFind);
     if (isMissed())

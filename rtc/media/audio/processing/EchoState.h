@@ -12,7 +12,7 @@ public:
         Aligned, ///< its delay has been found, and its path is being learnt
         Known,   ///< it was where the learnt path puts it, when the far end was last heard
         Lost,    ///< it isn't where the path puts it; it may only have moved
-        Gone,    ///< it has been lost for too long
+        Gone,    ///< it is no longer heard, as with headphones; the path is kept for its return
     };
 
     Phase phase() const { return _phase; }
@@ -27,6 +27,10 @@ public:
     void align();
     void showRight();
     void showWrong();
+    /// The microphone is quieter than the echo would be.
+    void showAbsent();
+    /// The echo that the path makes has been heard somewhere.
+    void showFound();
     /// A device has been opened anew: there may be an echo again.
     void expectMove();
 

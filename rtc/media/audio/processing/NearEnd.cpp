@@ -6,47 +6,101 @@ namespace qivmme::audio {
 namespace {
 
 /// From one frame, and from one bin, to the next.
-constexpr float Ringing = 0.7f;
+constexpr float Ringing = 0.8f;
 constexpr float Neighbour = 0.3f;
+/// Of the mean power, in each bin.
+constexpr float Distortion = 0.1f;
 
-/// What is left counts as the near end's where it is so far above the echo's likely rest: some share of the echo, and
-/// more than the filter itself thinks.
+constexpr float MostLeft = 0.5f;
+constexpr float UsualMemory = 0.97f;
+/// A near talker who hasn't been noticed must not pass for the echo's rest.
+constexpr float UnlikelyRest = 4;
+constexpr float FaintRest = 1000;
+
+/// What is left counts as the near end's where it is so far above the echo's likely rest.
 constexpr float AboveRest = 8;
-constexpr float EchoLeft = 0.5f;
-constexpr float UncertaintyLeft = 16;
-constexpr float LeastNearShare = 0.3f;
+/// Of the filter's own uncertainty.
+constexpr float LikelyError = 0.25f;
+constexpr float PossibleError = 1;
+constexpr float LeastShare = 0.3f;
+/// A single harmonic, for which the path hadn't been learnt, fills up to ten.
+constexpr int LeastBins = 20;
 
 /// A talker who begins leaves at first so much of the phases' agreement. After a jump it is less.
 constexpr float AgreesAtOnset = 0.5f;
 constexpr float NothingButEcho = 0.9f;
 
-constexpr int FramesToTalk = 2;
+/// An echo that is so much louder than predicted, and agrees so well, leaves much but is no near end. The path's
+/// loudness is put right within a few frames. It takes longer only while a path is still being learnt.
+constexpr float MuchLouder = 1.4f;
+constexpr float AgreesThoughLouder = 0.65f;
+constexpr int FramesToCorrect = 12;
+
+constexpr int FramesToTalk = 3;
 constexpr int MemoryFrames = 50;
 
 } // namespace
 
-void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases) {
-    float all = 1;
-    float near = 0;
-    float neighbour = 0;
-    for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
-        const float echoPower = std::norm(spectra.echo()[bin]);
-        _echo[bin] = std::max({echoPower, Neighbour * std::exchange(neighbour, echoPower), Ringing * _echo[bin]});
-        const float left =
-            std::min(std::norm(spectra.heard()[bin] - spectra.echo()[bin]), std::norm(spectra.heard()[bin]));
-        const float rest = UncertaintyLeft * EchoSpectra::WindowPower * filter.uncertainty()[bin] +
-                           EchoLeft * _echo[bin] + spectra.background()[bin];
-        all += left;
-        near += left > AboveRest * rest ? left : 0;
-    }
+NearEnd::NearEnd() {
+    _usualEcho.fill(FaintRest);
+    _usualRest.fill(MostLeft * FaintRest);
+}
 
+void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases) {
+    const float loudness = std::max(spectra.common() / (spectra.echoPower() + 1), 0.f);
+    followEcho(spectra);
+    const Found found = findNearEnd(spectra, filter, loudness);
+    if (phases.hold() && phases.agreement() > NothingButEcho)
+        learnRest();
+
+    const bool isLouderEcho = loudness > MuchLouder && phases.agreement() > AgreesThoughLouder;
+    _louderFrames = isLouderEcho ? _louderFrames + 1 : std::max(_louderFrames - 1, 0);
     const bool wasThere = _framesToRemember > 0;
-    const bool mayTalk = !phases.areExpected() ||
-                         (phases.agreement() < NothingButEcho && (wasThere || phases.agreement() > AgreesAtOnset));
-    const bool seemsToTalk = near > LeastNearShare * all && phases.hold() && mayTalk;
+    const bool mayTalk = (!phases.areExpected() || wasThere || phases.agreement() > AgreesAtOnset) &&
+                         (!isLouderEcho || _louderFrames > FramesToCorrect);
+    const bool seemsToTalk = found.share > LeastShare && found.bins >= LeastBins && phases.hold() && mayTalk;
     _frames = seemsToTalk ? _frames + 1 : 0;
     _talks = _frames >= (wasThere ? 1 : FramesToTalk);
     _framesToRemember = _talks ? MemoryFrames : std::max(_framesToRemember - 1, 0);
+}
+
+void NearEnd::followEcho(const EchoSpectra& spectra) {
+    float neighbour = 0;
+    float mean = 0;
+    for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
+        const float power = std::norm(spectra.echo()[bin]);
+        _ringing[bin] = std::max({power, Neighbour * std::exchange(neighbour, power), Ringing * _ringing[bin]});
+        mean += _ringing[bin] / (EchoSpectra::EndBin - EchoSpectra::FirstBin);
+    }
+    std::ranges::transform(_ringing, _echo.begin(), [mean](float power) { return power + Distortion * mean; });
+}
+
+NearEnd::Found NearEnd::findNearEnd(const EchoSpectra& spectra, const EchoFilter& filter, float loudness) {
+    Found found;
+    float all = 1;
+    for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
+        const std::complex<float> heard = spectra.heard()[bin];
+        const std::complex<float> echo = spectra.echo()[bin];
+        const float error = EchoSpectra::WindowPower * filter.uncertainty()[bin];
+        const float usual = std::min(_usualRest[bin] / _usualEcho[bin], MostLeft) * _echo[bin];
+        _left[bin] = std::min({std::norm(heard - echo), std::norm(heard - loudness * echo), std::norm(heard)});
+        _rest[bin] = usual + LikelyError * error;
+        all += _left[bin];
+        if (_left[bin] > AboveRest * (usual + PossibleError * error + spectra.background()[bin])) {
+            found.share += _left[bin];
+            ++found.bins;
+        }
+    }
+    found.share /= all;
+    return found;
+}
+
+void NearEnd::learnRest() {
+    for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
+        const float rest = std::min(_left[bin], UnlikelyRest * _rest[bin] + FaintRest);
+        _usualRest[bin] = std::lerp(rest, _usualRest[bin], UsualMemory);
+        _usualEcho[bin] = std::lerp(_echo[bin], _usualEcho[bin], UsualMemory);
+    }
 }
 
 } // namespace qivmme::audio

@@ -4,20 +4,44 @@
 
 namespace qivmme::audio {
 
-/// Tells whether the microphone holds anything but the echo: what is left of it, where that is more than the filter is
-/// likely to leave.
+/// Tells whether the microphone holds anything but the echo: what is left of it, where that is more than the echo's
+/// likely rest. How much of an echo stays is learnt, since a speaker that distorts and a room that rings for long leave
+/// more of it.
 class NearEnd {
 public:
+    NearEnd();
+
     void look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases);
 
     bool talks() const { return _talks; }
+    /// What is left of the microphone's sound without the predicted echo, and how much of that is likely to be echo.
+    const EchoSpectra::Powers& left() const { return _left; }
+    const EchoSpectra::Powers& rest() const { return _rest; }
 
 private:
-    /// The echo's, with its ringing.
+    struct Found {
+        int bins = 0;
+        float share = 0;
+    };
+
+    void followEcho(const EchoSpectra& spectra);
+    Found findNearEnd(const EchoSpectra& spectra, const EchoFilter& filter, float loudness);
+    void learnRest();
+
+    /// The echo, with its ringing and with what a speaker's distortion spreads over all bins.
     EchoSpectra::Powers _echo{};
+    EchoSpectra::Powers _ringing{};
+    /// Means of that and of what was left of it.
+    EchoSpectra::Powers _usualEcho;
+    EchoSpectra::Powers _usualRest;
+
+    EchoSpectra::Powers _left{};
+    EchoSpectra::Powers _rest{};
+
     int _frames = 0;
     bool _talks = false;
     int _framesToRemember = 0;
+    int _louderFrames = 0;
 };
 
 } // namespace qivmme::audio

@@ -1,5 +1,6 @@
 #include "rtc/media/devices/audio/MdlAudio.h"
 #include "tests/rtc/media/audio/rig/EchoScene.h"
+#include "tests/rtc/media/audio/rig/EchoTalk.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
 
 #include <gmock/gmock.h>
@@ -121,6 +122,50 @@ TEST(Echo, LeavesAHeadsetsMicrophoneAlone) {
     const Sound left = cancelEcho(processor, speech(20), near);
     EXPECT_FALSE(processor.echoDelay());
     EXPECT_TRUE(std::ranges::equal(between(left, 4, 20), between(near, 4, 20)));
+}
+
+/// The far end talks, and then both do.
+EchoTalk::Sent talkIn(const EchoRoom& room) {
+    constexpr EchoTalk::Turn Turns[] = {{1, 10, EchoTalk::Who::Far}, {11, 20, EchoTalk::Who::Both}};
+    Sound farVoice = speech(20);
+    Sound nearVoice = speech(20, 1);
+    audio::scale(farVoice, 0.5f);
+    audio::MicrophoneProcessor processor;
+    processor.settings().initialSuppression = 2;
+    audio::MicrophoneProcessor processorWithoutEcho;
+    return EchoTalk(farVoice, nearVoice, room, Turns).sentThrough(processor, processorWithoutEcho);
+}
+
+TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
+    struct Case {
+        const char* speaker;
+        EchoRoom room;
+        double firstWordsDb;
+        double laterDb;
+        double betweenWordsDb;
+    };
+    const Case cases[] = {
+        {"is turned up", {.echoDb = -12, .loudness = {{6, 9}}}, -45, -45, -45},
+        {"is turned down", {.echoDb = -12, .loudness = {{6, -9}}}, -45, -45, -45},
+        {"is louder than what it plays", {.echoDb = 6}, -35, -35, -35},
+        {"distorts", {.echoDb = -12, .distortionDb = -13}, -40, -40, -40},
+        {"is close", {.echoDb = -6}, -45, -45, -45},
+    };
+    for (const Case& row : cases) {
+        SCOPED_TRACE(row.speaker);
+        const EchoTalk::Sent sent = talkIn(row.room);
+        EXPECT_LT(sent.echoDb(1, 6), row.firstWordsDb);
+        EXPECT_LT(sent.echoDb(7, 11), row.laterDb);
+        EXPECT_LT(sent.echoDb(11, 20), row.betweenWordsDb);
+        EXPECT_LT(sent.nearLostPercent(11, 20), 10);
+    }
+}
+
+TEST(Echo, ThatEndsWithHeadphonesTakesNothingFromTheNearTalker) {
+    const EchoTalk::Sent sent = talkIn({.echoDb = -12, .loudness = {{12, EchoRoom::Loudness::Unplugged}}});
+    EXPECT_LT(sent.nearLostPercent(12, 17), 25);
+    EXPECT_LT(sent.nearLostPercent(17, 20), 10);
+    EXPECT_LT(sent.echoDb(15, 20), -60);
 }
 
 class Processing : public testing::Test, protected VoiceRig {
