@@ -10,6 +10,8 @@ constexpr int64_t Lead = 16 * SamplesPerMs;
 constexpr int64_t MayMove = SamplesPerMs;
 
 constexpr int FramesBetweenSearches = 4;
+/// For an echo that may stay away for the rest of the talk.
+constexpr int FramesBetweenLateSearches = 16;
 constexpr int FramesBetweenChecks = 48;
 constexpr int FramesBetweenDriftLooks = 24;
 /// So that no two kinds of look fall into one tick.
@@ -124,10 +126,11 @@ bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
 void EchoCanceller::lookForEcho() {
     const int64_t frame = _microphone.end() / FrameSamples;
     // A jump is mostly a small one, which is found sooner by itself than among all delays.
-    if (_state.knowsPath() && _phases.fail() && frame % FramesBetweenSearches == FollowPhase)
+    const int pace = _state.isMissed() ? FramesBetweenLateSearches : FramesBetweenSearches;
+    if (_state.knowsPath() && _phases.fail() && frame % pace == FollowPhase)
         follow(_alignment.lag);
     const bool certain = _state.isAligned() && _phases.hold();
-    if (frame % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
+    if (frame % (certain ? FramesBetweenChecks : _state.knowsPath() ? pace : FramesBetweenSearches) != 0)
         return;
     const std::optional<int64_t> knownLag =
         _state.isAligned() ? std::optional(std::llround(_alignment.lag) - _alignment.lead) : std::nullopt;
