@@ -69,7 +69,7 @@ public:
     virtual std::unique_ptr<FilmTrack<FilmPicture>> openPictures(const std::string& path) const = 0;
     virtual std::unique_ptr<FilmTrack<FilmSound>> openSound(const std::string& path, int sampleRate) const = 0;
 
-    /// The pictures are "H264" or "I420", and the sound is coded as "AAC", "L16", "PCMU" or "PCMA".
+    /// The pictures are "H264", "VP8" or "I420", and the sound is coded as "AAC", "L16", "PCMU" or "PCMA".
     virtual std::unique_ptr<FilmWriter> create(const RecordingSettings& settings) const = 0;
     /// Copies what can be read of a film into a complete new one, without coding it again.
     virtual bool remux(const std::string& source, const std::string& target, VideoFileFormat format) const = 0;

@@ -67,7 +67,7 @@ public:
     void OnIncomingFrame();
     bool ShouldDropFrame();
     void OnEncodedFrame(size_t bytes, bool keyFrame);
-    /// The frame's average quantiser or, for VP8, its motion figure.
+    /// The frame's quantiser. That of VP8, from 0 to 63, serves as its motion figure.
     void OnEncodedFrameInfo(int figure);
     /// What the same device is decoding.
     void OnDecodeLoad(EncodeSize size, float frameRate);

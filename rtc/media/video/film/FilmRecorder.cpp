@@ -149,8 +149,9 @@ bool FilmRecorder::write(Input& input, bool last) {
             return false;
 
     if (input.timeMs - _lastPictureMs >= StillPictureMs || (last && !_lastPicture)) {
-        const I420Frame still =
+        I420Frame still =
             _lastPicture ? _lastPicture : fitted(I420Frame::black(_settings.video.width, _settings.video.height));
+        still.captureTimeMs = input.timeMs;
         if (!writePicture(still, input.timeMs))
             return false;
     }

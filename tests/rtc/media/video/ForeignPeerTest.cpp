@@ -114,8 +114,8 @@ TEST_P(ForeignPeerTest, GStreamerSendsOurPictureBackThroughLossesAndReportsOnIt)
         from(peerPort + 1) + " ! tee name=rtcp ! queue ! in.recv_rtcp_sink_0 rtcp. ! queue ! out.recv_rtcp_sink_0" +
         " in.send_rtcp_src_0" + toOurRtcp + " out.send_rtcp_src_0" + toOurRtcp);
 
-    ASSERT_TRUE(filmWithKeyFrames([&] { return station.shownCount() > 100; }));
-    EXPECT_TRUE(shows(station.shown(), "Ann"));
+    // What it has lost spoils its own pictures until our next key frame.
+    ASSERT_TRUE(filmWithKeyFrames([&] { return station.shownCount() > 100 && shows(station.shown(), "Ann"); }));
     VideoRtcpStatistics reported;
     ASSERT_TRUE(film(station, [&] {
         return engine->rtpRtcp().GetSentRTCPStatistics(station.channel, reported) == 0 && reported.rttMs > 0;

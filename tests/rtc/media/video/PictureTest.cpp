@@ -106,17 +106,23 @@ TEST(LayerPlan, TheAdaptiveAspectNeverEnlargesTheSource) {
 }
 
 TEST(Encoder, ItsQuantiserRisesAsItsRateFalls) {
-    const auto encoder = codingOf(VideoCodecType::H264)->makeEncoder({320, 180, 4}, {1'000'000, 30});
     const Portrait portrait("Ann", 320, 180);
-    std::vector<int> qps;
-    for (int i = 0; i < 96; ++i) {
-        encoder->setRates({i < 48 ? 1'000'000u : 30'000u, 30});
-        qps.push_back(encoder->encode(grainy(portrait.frameAt(i / 30.0), unsigned(i)), false).value().qp);
+    for (const auto& [codec, finest, coarsest] :
+         {std::tuple(VideoCodecType::H264, 10, 51), {VideoCodecType::Vp8, 1, 63}}) {
+        SCOPED_TRACE(int(codec));
+        const auto encoder = codingOf(codec)->makeEncoder({320, 180}, {1'000'000, 30});
+        std::vector<int> qps;
+        for (int i = 0; i < 96; ++i) {
+            encoder->setRates({i < 48 ? 1'000'000u : 30'000u, 30});
+            I420Frame picture = grainy(portrait.frameAt(i / 30.0), unsigned(i));
+            picture.captureTimeMs = i * 1000 / 30;
+            qps.push_back(encoder->encode(picture, false).value().qp);
+        }
+        EXPECT_GE(std::ranges::min(qps), finest);
+        EXPECT_LE(std::ranges::max(qps), coarsest);
+        for (size_t i = 40; i < 48; ++i)
+            EXPECT_LT(qps[i] + 5, qps[i + 48]);
     }
-    EXPECT_GE(std::ranges::min(qps), 10);
-    EXPECT_LE(std::ranges::max(qps), 51);
-    for (size_t i = 40; i < 48; ++i)
-        EXPECT_LT(qps[i] + 5, qps[i + 48]);
 }
 
 TEST(PictureFile, FfmpegReadsOursAndWeReadItsAndNoneThatIsCut) {

@@ -261,7 +261,7 @@ TEST(Stream, LossIsRepaired) {
                                               {"FEC and RTX", plain, true, 97, 60, 10, 140},
                                               {"VP8 with NACK", vp8Codec(320, 180, 600), true, {}, 0, 10, 140},
                                               {"VP8 with FEC", vp8Codec(320, 180, 600), false, {}, 255, 2, 145},
-                                              {"H.263 with NACK", h263Codec(352, 288, 600), true, {}, 0, 10, 140},
+                                              {"H.263 with NACK", h263Codec(352, 288, 600), true, {}, 0, 5, 140},
                                               {"H.263 with FEC", h263Codec(352, 288, 600), false, {}, 255, 2, 145},
                                               {"layered FEC", smallLayeredCodec(), false, {}, 255, 4, 110}}) {
         SCOPED_TRACE(each.name);

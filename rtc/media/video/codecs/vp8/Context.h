@@ -4,7 +4,7 @@
 
 namespace qivmme::vp8 {
 
-/// The library's side of an encoder or decoder, closed when it was opened.
+/// Owns an encoder or decoder of the library, once it has been opened.
 struct Context {
     Context() = default;
     ~Context() {

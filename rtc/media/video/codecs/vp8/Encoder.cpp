@@ -7,7 +7,7 @@
 namespace qivmme::vp8 {
 namespace {
 
-/// The fastest at which the picture still looks as good as our H.264's.
+/// From -1 to -16 it encodes ever faster; beyond this little is gained.
 constexpr int Speed = -6;
 /// A key frame may take as much as so many percent of a usual frame.
 constexpr unsigned MaxKeyFramePercent = 900;
