@@ -8,6 +8,8 @@ namespace {
 /// Longer than from one report to the next.
 constexpr Ms SilenceMs = 250;
 constexpr Ms FullQueueMs = 100;
+/// A queue that stands for less may be that of a single frame.
+constexpr Ms StandingMs = 250;
 /// No packet waits for so long: one of the clocks has been set.
 constexpr Ms ImpossibleQueueMs = 5000;
 /// When nothing arrives at all, it is an outage.
@@ -26,12 +28,17 @@ void JamDetector::onPacket(Ms transit, Ms now) {
     _least[0] = std::min(_least[0], transit);
     if (transit - std::min(_least[0], _least[1]) > ImpossibleQueueMs)
         _least = {transit, transit};
-    _queue = transit - std::min(_least[0], _least[1]);
+    if (transit - std::min(_least[0], _least[1]) < FullQueueMs)
+        _fullSince.reset();
+    else if (!_fullSince)
+        _fullSince = now;
     _lastPacket = now;
 }
 
 bool JamDetector::isJammed(Ms now) {
-    if (_lastReport && now - *_lastReport >= SilenceMs && _queue >= FullQueueMs && now - _lastPacket < OldPacketMs)
+    const bool isSilent = _lastReport && now - *_lastReport >= SilenceMs;
+    const bool isFull = _fullSince && now - *_fullSince >= StandingMs && now - _lastPacket < OldPacketMs;
+    if (isSilent && isFull)
         _lastJam = now;
     return _lastJam && now - *_lastJam < RecoveryMs;
 }

@@ -26,7 +26,8 @@ private:
     std::array<Ms, 2> _least{Unknown, Unknown};
     Ms _periodStart = 0;
     Ms _lastPacket = 0;
-    Ms _queue = 0;
+    /// Since when all packets have waited in a full queue.
+    std::optional<Ms> _fullSince;
 };
 
 } // namespace rtc::qod

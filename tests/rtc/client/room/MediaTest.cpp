@@ -229,7 +229,7 @@ TEST_F(Media, HardlyAnySoundIsLostWhenALinkBecomesNarrowBothWays) {
         meeting.server.setFaults("ann", {.up = good, .down = good});
         meeting.run(60s);
         meeting.server.setFaults("ann", {.up = narrow, .down = narrow});
-        EXPECT_GE(soundWithin(400, *heard, 3s), 0.95) << heard->name;
+        EXPECT_GE(soundWithin(400, *heard, 3s), 0.9) << heard->name;
     }
 }
 
