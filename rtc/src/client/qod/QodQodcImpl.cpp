@@ -55,6 +55,8 @@ struct QodQodcImpl::State {
     PicturePacer pacer;
     JamDetector jamDetector;
     bool isJammed = false;
+    /// The peer has asked for a rate; until then nothing is known of the link.
+    bool knowsTarget = false;
 
     SessionSettings settings;
     std::optional<Ms> lastNackTime;
@@ -151,6 +153,7 @@ void QodQodcImpl::State::sendWaitingPictures(Now now, Outbox& out) {
 }
 
 void QodQodcImpl::State::setUploadTarget(uint32_t bps, Outbox& out) {
+    knowsTarget = true;
     sender.targetBps = isJammed ? std::min(bps, JammedUploadBps) : bps;
     out.bitrate = {BitrateKind::UploadTarget, sender.targetBps};
 }
@@ -272,7 +275,7 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
     }
     const QodHeader header{senderIndex, layerId, type, flagByte};
     const Now now = currentTime();
-    if (_state->settings.sparesNarrowLinks && type != PacketType::Audio &&
+    if (_state->settings.sparesNarrowLinks && _state->knowsTarget && type != PacketType::Audio &&
         _state->pacer.keeps(header, payload, _state->sender.targetBps, now.ms))
         return 0;
     PacketBuffer buffer;
