@@ -184,7 +184,7 @@ void measureHeadphones() {
         return Figures{
             {"plugged.echo", std::max(sent.echoDb(23, 40), sent.echoDb(41, 45))},
             {"plugged.near_lost", sent.nearLostPercent(20, 25)},
-            {"plugged.near_lost_later", sent.nearLostPercent(25, 40)},
+            {"plugged.later_near_lost", sent.nearLostPercent(25, 40)},
             {"pulled.echo", std::max(sent.echoDb(46, 54), sent.echoDb(61, 65))},
             {"pulled.near_lost", sent.nearLostPercent(54, 60)},
         };
