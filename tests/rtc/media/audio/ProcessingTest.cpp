@@ -148,7 +148,7 @@ TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
         {"is turned up", {.echoDb = -12, .loudness = {{6, 9}}}, -45, -45, -45},
         {"is turned down", {.echoDb = -12, .loudness = {{6, -9}}}, -45, -45, -45},
         {"is louder than what it plays", {.echoDb = 6}, -35, -35, -35},
-        {"distorts", {.echoDb = -12, .distortionDb = -13}, -40, -40, -40},
+        {"distorts", {.echoDb = -12, .distortionDb = -13}, -44, -44, -44},
         {"is close", {.echoDb = -6}, -45, -45, -45},
     };
     for (const Case& row : cases) {
