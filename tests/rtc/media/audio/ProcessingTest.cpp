@@ -148,8 +148,8 @@ TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
         {"is turned up", {.echoDb = -12, .loudness = {{6, 9}}}, -45, -45, -45},
         {"is turned down", {.echoDb = -12, .loudness = {{6, -9}}}, -45, -45, -45},
         {"is louder than what it plays", {.echoDb = 6}, -35, -35, -35},
-        {"distorts", {.echoDb = -12, .distortionDb = -13}, -44, -44, -44},
-        {"is close", {.echoDb = -6}, -45, -45, -45},
+        {"distorts", {.echoDb = -6, .ringsMs = 400, .distortionDb = -13}, -43.5, -46, -49},
+        {"stands in a hall", {.echoDb = -6, .ringsMs = 700}, -55, -55, -52},
     };
     for (const Case& row : cases) {
         SCOPED_TRACE(row.speaker);
