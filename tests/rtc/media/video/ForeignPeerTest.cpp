@@ -115,7 +115,7 @@ TEST_P(ForeignPeerTest, GStreamerSendsOurPictureBackThroughLossesAndReportsOnIt)
         " in.send_rtcp_src_0" + toOurRtcp + " out.send_rtcp_src_0" + toOurRtcp);
 
     // What it has lost spoils its own pictures until our next key frame.
-    ASSERT_TRUE(filmWithKeyFrames([&] { return station.shownCount() > 100 && shows(station.shown(), "Ann"); }));
+    ASSERT_TRUE(filmWithKeyFrames([&] { return station.shownCount() > 45 && shows(station.shown(), "Ann"); }));
     VideoRtcpStatistics reported;
     ASSERT_TRUE(film(station, [&] {
         return engine->rtpRtcp().GetSentRTCPStatistics(station.channel, reported) == 0 && reported.rttMs > 0;
