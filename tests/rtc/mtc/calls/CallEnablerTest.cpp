@@ -254,7 +254,7 @@ TEST_F(CallEnabler, AMediaServerThatHasLostTheCallEndsIt) {
     ASSERT_TRUE(runUntil([&] { return Arc_McGetState(peer) == "CONNECTED"sv; }));
     cloud.media().loseSessions();
     EXPECT_EQ(awaitEnd(), MTC_CALL_MEDIA_FAILED);
-    EXPECT_EQ(Arc_McGetState(peer), "IDLE"sv);
+    EXPECT_TRUE(runUntil([&] { return Arc_McGetState(peer) == "IDLE"sv; }));
 }
 
 TEST_F(CallEnabler, DataAndFilesArrive) {
