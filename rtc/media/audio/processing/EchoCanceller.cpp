@@ -22,6 +22,9 @@ constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 
 /// Of the path, when it has been found at another place or loudness.
 constexpr float LikelyChange = 0.1f;
+/// The same when the drift has been measured: until then the path was learnt from an echo that slid.
+constexpr float ChangeByDrift = 1;
+constexpr double NoticeableDrift = 1e-5;
 
 constexpr size_t LongestDelayFrames = 64;
 constexpr float AudibleDb = 35;
@@ -198,9 +201,15 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _alignment.since = _microphone.end();
     _state.align();
     _couplingDb = UnknownCouplingDb;
-    _filter.reset();
+    _filter.reset(mostCoupling(echoLag));
     _phases.restart();
     _driftEstimator.restart();
+}
+
+float EchoCanceller::mostCoupling(int64_t echoLag) const {
+    constexpr int64_t Length = 500 * SamplesPerMs;
+    const int64_t begin = _microphone.end() - Length;
+    return (_microphone.energy(begin, Length) + 1) / (_speaker.energy(begin + echoLag, Length) + 1);
 }
 
 void EchoCanceller::estimateDrift() {
@@ -208,8 +217,11 @@ void EchoCanceller::estimateDrift() {
     const int64_t begin = _microphone.end() - Length;
     if (!_measured || begin - _alignment.lead < _alignment.since)
         return;
+    const double drift = _driftEstimator.drift();
     _driftEstimator.look(_reference.range(begin - _alignment.lead, Length), _microphone.range(begin, Length),
-                         begin + Length / 2, _alignment.lag - _driftEstimator.drift() * Length / 2);
+                         begin + Length / 2, _alignment.lag - drift * Length / 2);
+    if (std::abs(_driftEstimator.drift() - drift) > NoticeableDrift)
+        _filter.expectChange(ChangeByDrift);
 }
 
 } // namespace qivmme::audio

@@ -53,6 +53,8 @@ private:
     void lookForEcho();
     bool follow(double lag);
     void alignTo(int64_t echoLag);
+    /// The power of all that was heard of late, for each of what would be its source.
+    float mostCoupling(int64_t echoLag) const;
     void estimateDrift();
     /// Advances the filter over the frames that end with the microphone's newest, `frames` of them with a prediction.
     std::vector<float> predictPast(EchoFilter& filter, double lag, int frames) const;

@@ -9,9 +9,11 @@ constexpr size_t Size = 512;
 /// A frame's share of a transform.
 constexpr float Share = float(FrameSamples) / Size;
 
-/// Of the path before anything is known, and how much less each partition has than the one before.
+/// Of the path's first partition before anything is known, for each of the echo's coupling, and how much less each
+/// partition has than the one before.
 constexpr float FirstVariance = 2;
 constexpr float VarianceDecay = 0.5f;
+constexpr float LeastCoupling = 0.05f;
 /// The path may change by this share of its power with each frame.
 constexpr float Change = 2e-4f;
 
@@ -35,12 +37,12 @@ std::complex<float> turned(std::complex<float> value) {
 
 } // namespace
 
-void EchoFilter::reset() {
+void EchoFilter::reset(float coupling) {
     _input.assign(Size, 0);
     _references.assign(Partitions * PartitionFrames, {});
     _path = {};
     _nearPower = {};
-    float variance = FirstVariance;
+    float variance = FirstVariance * std::clamp(coupling, LeastCoupling, MostCoupling);
     for (auto& partition : _variance) {
         partition.fill(variance);
         variance *= VarianceDecay;

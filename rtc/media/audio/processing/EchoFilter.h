@@ -22,8 +22,9 @@ public:
 
     EchoFilter() { reset(); }
 
-    /// Forgets the path.
-    void reset();
+    /// Forgets the path. `coupling` is how loud the echo may be, as its power for each of what is played: the less that
+    /// is, the sooner a near end is told from an echo that is still being learnt.
+    void reset(float coupling = MostCoupling);
     /// Takes it that the path has changed by this share of its power.
     void expectChange(float share);
     /// For an echo that has become so much louder.
@@ -45,6 +46,7 @@ public:
     }
 
 private:
+    static constexpr float MostCoupling = 4;
     static constexpr float Emphasis = 0.9f;
     static constexpr size_t PartitionFrames = 2;
     using HalfSpectrum = std::array<std::complex<float>, Bins>;

@@ -23,8 +23,11 @@ constexpr float AboveRest = 8;
 constexpr float LikelyError = 0.25f;
 constexpr float PossibleError = 1;
 constexpr float LeastShare = 0.3f;
-/// A single harmonic, for which the path hadn't been learnt, fills up to ten.
-constexpr int LeastBins = 20;
+/// A single harmonic, for which the path hadn't been learnt, fills up to ten. The near talker's vowels too may lie in so
+/// few, but then they are a good part of all that is heard, and last for longer.
+constexpr int ManyBins = 20;
+constexpr int FewBins = 3;
+constexpr float GoodPart = 0.2f;
 
 /// A talker who begins leaves at first so much of the phases' agreement. After a jump it is less.
 constexpr float AgreesAtOnset = 0.5f;
@@ -36,7 +39,7 @@ constexpr float MuchLouder = 1.4f;
 constexpr float AgreesThoughLouder = 0.65f;
 constexpr int FramesToCorrect = 12;
 
-constexpr int FramesToTalk = 3;
+constexpr int EvidenceToTalk = 3 * ManyBins;
 constexpr int MemoryFrames = 50;
 
 } // namespace
@@ -58,9 +61,10 @@ void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const E
     const bool wasThere = _framesToRemember > 0;
     const bool mayTalk = (!phases.areExpected() || wasThere || phases.agreement() > AgreesAtOnset) &&
                          (!isLouderEcho || _louderFrames > FramesToCorrect);
-    const bool seemsToTalk = found.share > LeastShare && found.bins >= LeastBins && phases.hold() && mayTalk;
-    _frames = seemsToTalk ? _frames + 1 : 0;
-    _talks = _frames >= (wasThere ? 1 : FramesToTalk);
+    const int leastBins = found.power > GoodPart * spectra.heardPower() ? FewBins : ManyBins;
+    const bool seemsToTalk = found.share > LeastShare && found.bins >= leastBins && phases.hold() && mayTalk;
+    _evidence = seemsToTalk ? _evidence + std::min(found.bins, ManyBins) : 0;
+    _talks = _evidence >= (wasThere ? FewBins : EvidenceToTalk);
     _framesToRemember = _talks ? MemoryFrames : std::max(_framesToRemember - 1, 0);
 }
 
@@ -92,6 +96,7 @@ NearEnd::Found NearEnd::findNearEnd(const EchoSpectra& spectra, const EchoFilter
         }
     }
     found.share /= all;
+    found.power = all;
     return found;
 }
 

@@ -21,7 +21,9 @@ public:
 private:
     struct Found {
         int bins = 0;
+        /// Of all that is left.
         float share = 0;
+        float power = 0;
     };
 
     void followEcho(const EchoSpectra& spectra);
@@ -38,7 +40,8 @@ private:
     EchoSpectra::Powers _left{};
     EchoSpectra::Powers _rest{};
 
-    int _frames = 0;
+    /// The bins of the frames in a row in which he seemed to talk.
+    int _evidence = 0;
     bool _talks = false;
     int _framesToRemember = 0;
     int _louderFrames = 0;

@@ -43,6 +43,11 @@ std::vector<float> SoundHistory::range(int64_t begin, size_t count) const {
     return sound;
 }
 
+float SoundHistory::energy(int64_t begin, size_t count) const {
+    const std::vector<float> sound = range(begin, count);
+    return std::inner_product(sound.begin(), sound.end(), sound.begin(), 0.f);
+}
+
 Frame SoundHistory::interpolate(double begin, double step) const {
     const double first = std::floor(begin);
     const std::vector<float> sound =

@@ -12,6 +12,7 @@ public:
     int64_t end() const { return _end; }
 
     std::vector<float> range(int64_t begin, size_t count) const;
+    float energy(int64_t begin, size_t count) const;
     /// The frame that starts at a position between two samples, with `step` from each sample to the next.
     Frame interpolate(double begin, double step) const;
 

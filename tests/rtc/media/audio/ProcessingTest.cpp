@@ -124,16 +124,16 @@ TEST(Echo, LeavesAHeadsetsMicrophoneAlone) {
     EXPECT_TRUE(std::ranges::equal(between(left, 4, 20), between(near, 4, 20)));
 }
 
-/// The far end talks, and then both do.
-EchoTalk::Sent talkIn(const EchoRoom& room) {
-    constexpr EchoTalk::Turn Turns[] = {{1, 10, EchoTalk::Who::Far}, {11, 20, EchoTalk::Who::Both}};
+constexpr EchoTalk::Turn FarThenBoth[] = {{1, 10, EchoTalk::Who::Far}, {11, 20, EchoTalk::Who::Both}};
+
+EchoTalk::Sent talkIn(const EchoRoom& room, std::span<const EchoTalk::Turn> turns = FarThenBoth) {
     Sound farVoice = speech(20);
     Sound nearVoice = speech(20, 1);
     audio::scale(farVoice, 0.5f);
     audio::MicrophoneProcessor processor;
     processor.settings().initialSuppression = 2;
     audio::MicrophoneProcessor processorWithoutEcho;
-    return EchoTalk(farVoice, nearVoice, room, Turns).sentThrough(processor, processorWithoutEcho);
+    return EchoTalk(farVoice, nearVoice, room, turns).sentThrough(processor, processorWithoutEcho);
 }
 
 TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
@@ -159,6 +159,12 @@ TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
         EXPECT_LT(sent.echoDb(11, 20), row.betweenWordsDb);
         EXPECT_LT(sent.nearLostPercent(11, 20), 10);
     }
+}
+
+TEST(Echo, IsSoonToldFromANearTalkerWhoSpeaksFromTheFirstWord) {
+    constexpr EchoTalk::Turn Turns[] = {{1, 6, EchoTalk::Who::Both}};
+    const EchoTalk::Sent sent = talkIn({.delayMs = 250, .echoDb = -12, .ringsMs = 400}, Turns);
+    EXPECT_LT(sent.nearLostPercent(2, 6), 10);
 }
 
 TEST(Echo, ThatEndsWithHeadphonesTakesNothingFromTheNearTalker) {
