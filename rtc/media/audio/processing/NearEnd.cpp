@@ -40,7 +40,7 @@ constexpr float AgreesThoughLouder = 0.65f;
 constexpr int FramesToCorrect = 12;
 
 constexpr int EvidenceToTalk = 3 * ManyBins;
-constexpr int MemoryFrames = 50;
+constexpr int MemoryFrames = 100;
 
 } // namespace
 
