@@ -190,3 +190,15 @@ void measureHeadphones() {
         };
     });
 }
+
+/// Who talks from the far end's first word on is told from the echo only once that has been found.
+void measureBothAtOnce() {
+    constexpr EchoTalk::Turn Turns[] = {{1, 21, Both}};
+    reportWorst("media.both_at_once", {.echoDb = EchoDb}, Turns, {}, [](const EchoTalk::Sent& sent) {
+        return Figures{
+            {"echo", sent.echoDb(5, 21)},
+            {"second_2_to_5.near_lost", sent.nearLostPercent(2, 5)},
+            {"later.near_lost", sent.nearLostPercent(5, 21)},
+        };
+    });
+}

@@ -5,9 +5,11 @@ void measureVideo();
 void measureCall();
 void measureJitter();
 
-// An echo in simulated rooms: alone; in a talk whose delay jumps; and where the speaker isn't as it was or should be.
+// An echo in simulated rooms: alone; in a talk whose delay jumps; while both talk from the first word on; and where the
+// speaker isn't as it was or should be.
 void measureEcho();
 void measureTalk();
+void measureBothAtOnce();
 void measureLoudness();
 void measureClipping();
 void measureHeadphones();

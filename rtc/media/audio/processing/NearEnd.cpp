@@ -23,8 +23,8 @@ constexpr float AboveRest = 8;
 constexpr float LikelyError = 0.25f;
 constexpr float PossibleError = 1;
 constexpr float LeastShare = 0.3f;
-/// A single harmonic, for which the path hadn't been learnt, fills up to ten. The near talker's vowels too may lie in so
-/// few, but then they are a good part of all that is heard, and last for longer.
+/// A single harmonic, for which the path hadn't been learnt, fills up to ten. The near talker's vowels too may lie in
+/// so few, but then they are a good part of all that is heard, and last for longer.
 constexpr int ManyBins = 20;
 constexpr int FewBins = 3;
 constexpr float GoodPart = 0.2f;
