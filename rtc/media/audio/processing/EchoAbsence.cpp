@@ -11,7 +11,7 @@ constexpr float AudibleEcho = 20;
 constexpr float MissingShare = 0.1f;
 /// So many of the bins are quiet by chance.
 constexpr float MissingByChance = 0.25f;
-constexpr float CertainEvidence = 60;
+constexpr float CertainEvidence = 48;
 constexpr float MostEvidence = 150;
 
 /// Silence may come from a speaker that is lost for a while. Only a near end as loud as this, against the echo and
