@@ -32,6 +32,16 @@ I420Frame I420Frame::copyOf(rtc::ByteSpan bytes, int width, int height) {
     return frame;
 }
 
+I420Frame I420Frame::copyOf(const Planes& from, int strideY, int strideUV, int width, int height) {
+    I420Frame frame(width, height);
+    if (!frame)
+        return {};
+    const Planes to = frame.edit();
+    libyuv::I420Copy(from.y, strideY, from.u, strideUV, from.v, strideUV, to.y, frame.strideY(), to.u, frame.strideUV(),
+                     to.v, frame.strideUV(), width, height);
+    return frame;
+}
+
 I420Frame::Planes I420Frame::edit() {
     // Counted on a copy: taking a reference orders us after the thread that has just let go of its own.
     if (std::shared_ptr(_pixels).use_count() > 2) {

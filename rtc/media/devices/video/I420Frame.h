@@ -27,6 +27,8 @@ public:
     static I420Frame black(int width, int height);
     /// No picture unless `bytes` has exactly the length that the size asks for.
     static I420Frame copyOf(rtc::ByteSpan bytes, int width, int height);
+    /// Of planes whose lines are so far apart, as a decoder gives them. No picture for a size that it can't have.
+    static I420Frame copyOf(const Planes& from, int strideY, int strideUV, int width, int height);
 
     explicit operator bool() const { return _pixels != nullptr; }
 

@@ -1,7 +1,6 @@
 #include "rtc/media/video/codecs/h264/Decoder.h"
 
 #include <array>
-#include <libyuv/planar_functions.h>
 #include <wels/codec_api.h>
 
 namespace qivmme::h264 {
@@ -39,14 +38,9 @@ std::optional<I420Frame> Decoder::decode(rtc::ByteSpan frame) {
         return I420Frame();
 
     const SSysMEMBuffer& layout = info.UsrData.sSystemBuffer;
-    I420Frame picture(layout.iWidth, layout.iHeight);
-    if (!picture)
-        return {};
-    const I420Frame::Planes to = picture.edit();
-    libyuv::I420Copy(planes[0], layout.iStride[0], planes[1], layout.iStride[1], planes[2], layout.iStride[1], to.y,
-                     picture.strideY(), to.u, picture.strideUV(), to.v, picture.strideUV(), picture.width(),
-                     picture.height());
-    return picture;
+    const I420Frame picture = I420Frame::copyOf({planes[0], planes[1], planes[2]}, layout.iStride[0], layout.iStride[1],
+                                                layout.iWidth, layout.iHeight);
+    return picture ? std::optional(picture) : std::nullopt;
 }
 
 } // namespace qivmme::h264

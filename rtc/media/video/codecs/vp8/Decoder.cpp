@@ -1,6 +1,5 @@
 #include "rtc/media/video/codecs/vp8/Decoder.h"
 
-#include <libyuv/planar_functions.h>
 #include <vpx/vp8dx.h>
 #include <vpx/vpx_decoder.h>
 
@@ -43,15 +42,11 @@ std::optional<I420Frame> Decoder::decode(rtc::ByteSpan frame) {
     const vpx_image_t* const image = vpx_codec_get_frame(&_context.codec, &next);
     if (!image)
         return I420Frame();
-    I420Frame picture(static_cast<int>(image->d_w), static_cast<int>(image->d_h));
-    if (!picture)
-        return {};
-    const I420Frame::Planes to = picture.edit();
-    libyuv::I420Copy(image->planes[VPX_PLANE_Y], image->stride[VPX_PLANE_Y], image->planes[VPX_PLANE_U],
-                     image->stride[VPX_PLANE_U], image->planes[VPX_PLANE_V], image->stride[VPX_PLANE_V], to.y,
-                     picture.strideY(), to.u, picture.strideUV(), to.v, picture.strideUV(), picture.width(),
-                     picture.height());
-    return picture;
+    const I420Frame picture =
+        I420Frame::copyOf({image->planes[VPX_PLANE_Y], image->planes[VPX_PLANE_U], image->planes[VPX_PLANE_V]},
+                          image->stride[VPX_PLANE_Y], image->stride[VPX_PLANE_U], static_cast<int>(image->d_w),
+                          static_cast<int>(image->d_h));
+    return picture ? std::optional(picture) : std::nullopt;
 }
 
 } // namespace qivmme::vp8
