@@ -17,6 +17,13 @@ constexpr float LeastCoupling = 0.05f;
 /// The path may change by this share of its power with each frame.
 constexpr float Change = 2e-4f;
 
+/// So many partitions at the path's end show how it fades, from each to the next by one of these shares of its power.
+constexpr size_t FadingPartitions = 4;
+constexpr float FastestFade = 0.3f;
+constexpr float SlowestFade = 0.85f;
+/// The path's power is evened out from one bin to the next.
+constexpr float FromLastBin = 0.7f;
+
 constexpr float NearMemory = 0.8f;
 constexpr float FaintestNear = FrameSamples;
 /// A block's edges spread each bin's sound over all the others, where there is nothing to learn from it.
@@ -42,6 +49,7 @@ void EchoFilter::reset(float coupling) {
     _references.assign(Partitions * PartitionFrames, {});
     _path = {};
     _nearPower = {};
+    _late = {};
     float variance = FirstVariance * std::clamp(coupling, LeastCoupling, MostCoupling);
     for (auto& partition : _variance) {
         partition.fill(variance);
@@ -72,8 +80,35 @@ void EchoFilter::addReference(const Frame& frame) {
     std::copy_n(spectrum.begin(), Bins, _references.emplace_front().begin());
 }
 
+void EchoFilter::followLateEcho() {
+    constexpr size_t FirstPartition = Partitions - FadingPartitions;
+    const auto powerFrom = [this](size_t first) {
+        float power = 1e-9f;
+        for (size_t partition = first; partition < first + FadingPartitions; ++partition)
+            for (size_t bin = FirstVoiceBin; bin < EndVoiceBin; ++bin)
+                power += std::norm(_path[partition][bin]);
+        return power;
+    };
+    const float fade = std::clamp(
+        std::pow(powerFrom(FirstPartition) / powerFrom(FirstPartition - FadingPartitions), 1.f / FadingPartitions),
+        FastestFade, SlowestFade);
+    const float fadeInFrame = std::pow(fade, 1.f / PartitionFrames);
+    // From the mean of the last partitions to the one that would come next.
+    const float toNext = std::pow(fade, (FadingPartitions + 1) / 2.f) / FadingPartitions;
+    const HalfSpectrum& played = reference(Partitions - 1);
+    float path = 0;
+    for (size_t bin = 0; bin < Bins; ++bin) {
+        float power = 0;
+        for (size_t partition = FirstPartition; partition < Partitions; ++partition)
+            power += std::norm(_path[partition][bin]);
+        path = std::lerp(power, path, FromLastBin);
+        _late[bin] = fadeInFrame * (_late[bin] + toNext * path * std::norm(played[bin]) / (PartitionFrames * Size));
+    }
+}
+
 EchoFilter::Block EchoFilter::predict(const Frame& reference) {
     addReference(reference);
+    followLateEcho();
     Spectrum echo(Size);
     _uncertainty = {};
     for (size_t partition = 0; partition < Partitions; ++partition) {

@@ -36,6 +36,9 @@ public:
 
     /// The power spectrum of the prediction's likely error, for each sample, of sound that was pre-emphasised.
     const std::array<float, Bins>& uncertainty() const { return _uncertainty; }
+    /// The power spectrum, for each sample, of the echo that comes later than the path is long, as in a room that rings.
+    /// It can't be predicted, but follows from how the path fades out.
+    const std::array<float, Bins>& late() const { return _late; }
     /// The echo's power for each of what is played, as loud as it may be for all that the filter knows.
     float coupling() const;
 
@@ -52,6 +55,7 @@ private:
     using HalfSpectrum = std::array<std::complex<float>, Bins>;
 
     void addReference(const Frame& frame);
+    void followLateEcho();
     const HalfSpectrum& reference(size_t partition) const { return _references[partition * PartitionFrames]; }
     void correct(size_t firstPartition, const Spectrum& error, const std::array<float, Bins>& gain);
 
@@ -66,6 +70,7 @@ private:
     /// The variance of each part of the path.
     std::array<std::array<float, Bins>, Partitions> _variance{};
     std::array<float, Bins> _uncertainty{};
+    std::array<float, Bins> _late{};
     std::array<float, Bins> _nearPower{};
 };
 

@@ -86,7 +86,8 @@ NearEnd::Found NearEnd::findNearEnd(const EchoSpectra& spectra, const EchoFilter
         const std::complex<float> heard = spectra.heard()[bin];
         const std::complex<float> echo = spectra.echo()[bin];
         const float error = EchoSpectra::WindowPower * filter.uncertainty()[bin];
-        const float usual = std::min(_usualRest[bin] / _usualEcho[bin], MostLeft) * _echo[bin];
+        const float usual = std::min(_usualRest[bin] / _usualEcho[bin], MostLeft) * _echo[bin] +
+                            EchoSpectra::WindowPower * filter.late()[bin];
         _left[bin] = std::min({std::norm(heard - echo), std::norm(heard - loudness * echo), std::norm(heard)});
         _rest[bin] = usual + LikelyError * error;
         all += _left[bin];

@@ -149,7 +149,7 @@ TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
         {"is turned down", {.echoDb = -12, .loudness = {{6, -9}}}, -45, -45, -45},
         {"is louder than what it plays", {.echoDb = 6}, -35, -35, -35},
         {"distorts", {.echoDb = -6, .ringsMs = 400, .distortionDb = -13}, -43.5, -46, -49},
-        {"stands in a hall", {.echoDb = -6, .ringsMs = 700}, -55, -55, -52},
+        {"stands in a hall", {.echoDb = 0, .ringsMs = 700}, -55, -55, -52},
     };
     for (const Case& row : cases) {
         SCOPED_TRACE(row.speaker);
