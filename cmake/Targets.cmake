@@ -46,7 +46,7 @@ endif()
 # Optimises the sources that match the patterns in every build: loops over samples must keep up with the sound.
 function(mirovo_optimise)
     file(GLOB sources CONFIGURE_DEPENDS ${ARGN})
-    set_source_files_properties(${sources} PROPERTIES COMPILE_OPTIONS -O2 SKIP_PRECOMPILE_HEADERS ON)
+    set_source_files_properties(${sources} PROPERTIES COMPILE_OPTIONS -O3 SKIP_PRECOMPILE_HEADERS ON)
 endfunction()
 
 # Reads the arguments that all kinds share, and leaves the calling function when the target is not to be built.

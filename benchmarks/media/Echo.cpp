@@ -5,6 +5,7 @@
 #include "tests/rtc/media/audio/rig/EchoTalk.h"
 
 #include <algorithm>
+#include <ctime>
 #include <functional>
 #include <future>
 #include <map>
@@ -124,6 +125,16 @@ void reportTalk(const std::string& name, const EchoRoom& room, std::optional<Agc
     });
 }
 
+/// The processor time for each 10 ms, over a talk in which the echo is looked for and then removed.
+double costMs() {
+    const Sound played = speech(40);
+    const Sound heard = EchoRoom{.delayMs = 150, .driftPpm = 20, .echoDb = EchoDb, .ringsMs = 400}.echoOf(played);
+    audio::MicrophoneProcessor processor;
+    const std::clock_t start = std::clock();
+    cancelEcho(processor, played, heard);
+    return 1e3 * double(std::clock() - start) / CLOCKS_PER_SEC / (double(played.size()) / audio::FrameSamples);
+}
+
 } // namespace
 
 void measureEcho() {
@@ -132,6 +143,7 @@ void measureEcho() {
     bench::report("media.echo.after_5s", still.after5sDb, "dB");
     bench::report("media.echo.settled", still.settledDb, "dB");
     bench::report("media.echo.with_drift", drifting.settledDb, "dB");
+    bench::report("media.echo.cost", costMs(), "ms");
     bench::report("media.echo.near_change", std::max(still.nearChangeDb, drifting.nearChangeDb), "dB");
 }
 

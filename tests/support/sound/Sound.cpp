@@ -186,9 +186,9 @@ int lagOf(SoundSpan output, SoundSpan input) {
     const audio::Fft fft(size);
     audio::Spectrum cross = fft.forward({output.begin(), output.end()});
     const audio::Spectrum original = fft.forward({input.begin(), input.end()});
-    for (size_t bin = 0; bin < size; ++bin)
+    for (size_t bin = 0; bin < fft.bins(); ++bin)
         cross[bin] *= std::conj(original[bin]);
-    const std::vector<float> correlation = fft.inverse(std::move(cross));
+    const std::vector<float> correlation = fft.inverse(cross);
     const auto best = static_cast<size_t>(std::ranges::max_element(correlation) - correlation.begin());
     return best < output.size() ? int(best) : int(best) - int(size);
 }

@@ -65,7 +65,7 @@ std::optional<DelayEstimator::Look> DelayEstimator::strongestLag(const SoundHist
 
     // A speaker that is wired the other way round gives a negative peak.
     const auto peak = std::ranges::max_element(correlation, {}, [](float value) { return std::abs(value); });
-    const float strength = std::abs(*peak) / (EndBin - FirstBin);
+    const float strength = std::abs(*peak) / (2 * (EndBin - FirstBin));
     if (strength < LeastPeak)
         return {};
     const int64_t firstLag = speaker.end() - microphone.end() - (SpeakerLength - MicrophoneLength) * Decimation;

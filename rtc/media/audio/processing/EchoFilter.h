@@ -3,7 +3,7 @@
 #include "rtc/media/sound/Fft.h"
 #include "rtc/media/sound/Samples.h"
 
-#include <deque>
+#include <array>
 #include <utility>
 
 namespace qivmme::audio {
@@ -43,30 +43,36 @@ public:
     float coupling() const;
 
     /// Evens out the spectrum of speech, whose lower part would cover the rest at the edges of a block.
-    template <class T>
-    static T emphasise(T sample, T& last) {
-        return sample - Emphasis * std::exchange(last, sample);
-    }
+    static float emphasise(float sample, float& last) { return sample - Emphasis * std::exchange(last, sample); }
 
 private:
     static constexpr float MostCoupling = 4;
     static constexpr float Emphasis = 0.9f;
+    static constexpr size_t Size = 512;
+    /// A frame's part of a transform.
+    static constexpr float Share = float(FrameSamples) / Size;
     static constexpr size_t PartitionFrames = 2;
-    using HalfSpectrum = std::array<std::complex<float>, Bins>;
+    struct Parts {
+        std::array<float, Bins> real{};
+        std::array<float, Bins> imaginary{};
+    };
 
     void addReference(const Frame& frame);
     void followLateEcho();
-    const HalfSpectrum& reference(size_t partition) const { return _references[partition * PartitionFrames]; }
-    void correct(size_t firstPartition, const Spectrum& error, const std::array<float, Bins>& gain);
+    const Parts& reference(size_t partition) const {
+        return _references[(_newest + partition * PartitionFrames) % _references.size()];
+    }
+    void correct(size_t partition, const Parts& error, const std::array<float, Bins>& gain);
 
-    Fft _fft{512};
-    std::vector<float> _input;
+    Fft _fft{Size};
+    std::array<float, Size> _input{};
     float _lastReference = 0;
     float _lastLeft = 0;
     float _lastEcho = 0;
-    /// The newest first.
-    std::deque<HalfSpectrum> _references;
-    std::array<HalfSpectrum, Partitions> _path{};
+    /// A ring in which each is followed by the one before it.
+    std::array<Parts, Partitions * PartitionFrames> _references{};
+    size_t _newest = 0;
+    std::array<Parts, Partitions> _path{};
     /// The variance of each part of the path.
     std::array<std::array<float, Bins>, Partitions> _variance{};
     std::array<float, Bins> _uncertainty{};

@@ -13,28 +13,33 @@ constexpr float HeardMemory = 0.85f;
 
 } // namespace
 
-EchoSpectra::EchoSpectra() {
+EchoSpectra::EchoSpectra() : _window(2 * FrameSamples, WindowPeak) {
     _background.fill(std::numeric_limits<float>::max());
     taper(_window);
 }
 
-void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted) {
-    std::copy(_sound.begin() + FrameSamples, _sound.end(), _sound.begin());
-    for (size_t i = 0; i < FrameSamples; ++i)
-        _sound[FrameSamples + i] =
-            EchoFilter::emphasise(std::complex<float>(float(heard[i]), predicted[i]), _lastSample);
-    Spectrum both(Size);
-    std::ranges::transform(_sound, _window, both.begin(), std::multiplies<>());
-    _fft.transform(both);
+void EchoSpectra::transform(Sound& sound, const EchoFilter::Block& newest, Bins& bins) const {
+    std::copy(sound.samples.begin() + FrameSamples, sound.samples.end(), sound.samples.begin());
+    std::ranges::transform(newest, sound.samples.begin() + FrameSamples,
+                           [&](float sample) { return EchoFilter::emphasise(sample, sound.last); });
+    std::array<float, Size> windowed{};
+    std::ranges::transform(sound.samples, _window, windowed.begin(), std::multiplies<>());
+    std::array<float, Size / 2 + 1> real;
+    std::array<float, Size / 2 + 1> imaginary;
+    _fft.forward(windowed, real, imaginary);
+    for (size_t bin = FirstBin; bin < EndBin; ++bin)
+        bins[bin] = {real[bin], imaginary[bin]};
+}
 
+void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted) {
+    EchoFilter::Block samples;
+    std::ranges::copy(heard, samples.begin());
+    transform(_heardSound, samples, _heard);
+    transform(_echoSound, predicted, _echo);
     _common = 0;
     _heardSum = 0;
     _echoSum = 0;
     for (size_t bin = FirstBin; bin < EndBin; ++bin) {
-        const std::complex<float> mirrored = std::conj(both[Size - bin]);
-        const std::complex<float> difference = both[bin] - mirrored;
-        _heard[bin] = both[bin] + mirrored;
-        _echo[bin] = {difference.imag(), -difference.real()};
         _heardPower[bin] = std::lerp(std::norm(_heard[bin]), _heardPower[bin], HeardMemory);
         _background[bin] = std::max(std::min(_heardPower[bin], BackgroundRise * _background[bin]), LeastBackground);
         _common += _heard[bin].real() * _echo[bin].real() + _heard[bin].imag() * _echo[bin].imag();

@@ -28,15 +28,22 @@ public:
     /// The least that the microphone has heard of late.
     const Powers& background() const { return _background; }
 
+    static constexpr float WindowPeak = 2;
     /// The power of a bin, for each sample's in a spectrum of EchoFilter's.
-    static constexpr float WindowPower = 4 * 0.375f * 2 * FrameSamples;
+    static constexpr float WindowPower = WindowPeak * WindowPeak * 0.375f * 2 * FrameSamples;
 
 private:
+    struct Sound {
+        std::array<float, 2 * FrameSamples> samples{};
+        float last = 0;
+    };
+
+    void transform(Sound& sound, const EchoFilter::Block& newest, Bins& bins) const;
+
     Fft _fft{Size};
-    std::vector<float> _window = std::vector<float>(2 * FrameSamples, 1);
-    /// The microphone's sound is the real part, and the prediction the imaginary one.
-    Spectrum _sound = Spectrum(2 * FrameSamples);
-    std::complex<float> _lastSample;
+    std::vector<float> _window;
+    Sound _heardSound;
+    Sound _echoSound;
     Bins _heard{};
     Bins _echo{};
     float _heardSum = 0;

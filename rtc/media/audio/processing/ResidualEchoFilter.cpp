@@ -36,7 +36,8 @@ void ResidualEchoFilter::process(Frame& frame, const EchoSpectra::Powers& left, 
 ResidualEchoFilter::Response ResidualEchoFilter::responseFor(const EchoSpectra::Powers& left,
                                                              const EchoSpectra::Powers& rest) {
     constexpr size_t BinsPerBand = EchoSpectra::Size / Size;
-    Spectrum values(Size);
+    std::array<float, Size / 2 + 1> real;
+    std::array<float, Size / 2 + 1> imaginary{};
     for (size_t band = 0; band <= Size / 2; ++band) {
         const size_t first = std::clamp(band * BinsPerBand, EchoSpectra::FirstBin, EchoSpectra::EndBin - BinsPerBand);
         float leftPower = 0;
@@ -47,22 +48,23 @@ ResidualEchoFilter::Response ResidualEchoFilter::responseFor(const EchoSpectra::
         }
         _left[band] = std::lerp(leftPower, _left[band], Memory);
         _rest[band] = std::lerp(restPower, _rest[band], Memory);
-        const float gain = std::max(1 - Oversubtraction * _rest[band] / (_left[band] + 1), LeastGain);
-        values[band] = values[(Size - band) % Size] = std::log(gain);
+        real[band] = std::log(std::max(1 - Oversubtraction * _rest[band] / (_left[band] + 1), LeastGain)) / Size;
     }
-    _fft.invert(values);
+    std::array<float, Size> samples;
+    _fft.inverse(real, imaginary, samples);
     for (size_t i = 1; i < Size / 2; ++i) {
-        values[i] = 2 * values[i].real();
-        values[Size - i] = 0;
+        samples[i] *= 2;
+        samples[Size - i] = 0;
     }
-    for (std::complex<float>& value : values)
-        value /= Size;
-    _fft.transform(values);
-    std::ranges::transform(values, values.begin(), [](std::complex<float> value) { return std::exp(value); });
-    _fft.invert(values);
+    _fft.forward(samples, real, imaginary);
+    for (size_t band = 0; band <= Size / 2; ++band) {
+        const std::complex<float> gain = std::polar(std::exp(real[band]) / Size, imaginary[band]);
+        real[band] = gain.real();
+        imaginary[band] = gain.imag();
+    }
+    _fft.inverse(real, imaginary, samples);
     Response response;
-    for (size_t tap = 0; tap < Taps; ++tap)
-        response[tap] = values[tap].real() / Size;
+    std::copy_n(samples.begin(), Taps, response.begin());
     return response;
 }
 

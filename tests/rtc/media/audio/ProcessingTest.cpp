@@ -1,9 +1,11 @@
 #include "rtc/media/devices/audio/MdlAudio.h"
+#include "rtc/media/sound/Fft.h"
 #include "tests/rtc/media/audio/rig/EchoScene.h"
 #include "tests/rtc/media/audio/rig/EchoTalk.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
 
 #include <gmock/gmock.h>
+#include <numbers>
 #include <random>
 
 namespace {
@@ -13,6 +15,26 @@ using namespace support;
 
 double reductionDb(SoundSpan before, SoundSpan after, double from, double to) {
     return levelDb(between(before, from, to)) - levelDb(between(after, from, to));
+}
+
+TEST(Fft, GivesTheSumsOfItsDefinitionAndTheSignalAgain) {
+    std::mt19937 random;
+    std::uniform_real_distribution<float> sample(-1, 1);
+    for (const size_t size : {16, 32, 64, 512}) {
+        const audio::Fft fft(size);
+        std::vector<float> signal(size);
+        std::ranges::generate(signal, [&] { return sample(random); });
+        const audio::Spectrum spectrum = fft.forward(signal);
+        for (size_t bin = 0; bin <= size / 2; ++bin) {
+            std::complex<double> sum = 0;
+            for (size_t i = 0; i < size; ++i)
+                sum += double(signal[i]) * std::polar(1., -2 * std::numbers::pi * double(bin * i) / double(size));
+            EXPECT_LT(std::abs(std::complex<double>(spectrum[bin]) - sum), 1e-4) << size << ' ' << bin;
+        }
+        const std::vector<float> back = fft.inverse(spectrum);
+        for (size_t i = 0; i < size; ++i)
+            EXPECT_NEAR(back[i] / float(size), signal[i], 1e-5);
+    }
 }
 
 TEST(Echo, IsFoundAndCancelledWhateverItsDelayAndDrift) {

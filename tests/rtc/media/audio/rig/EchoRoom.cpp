@@ -32,9 +32,9 @@ std::vector<float> convolved(const std::vector<float>& sound, const std::vector<
     const Fft fft(size);
     Spectrum spectrum = fft.forward(sound);
     const Spectrum filter = fft.forward(response);
-    for (size_t bin = 0; bin < size; ++bin)
+    for (size_t bin = 0; bin < fft.bins(); ++bin)
         spectrum[bin] *= filter[bin] / float(size);
-    return fft.inverse(std::move(spectrum));
+    return fft.inverse(spectrum);
 }
 
 float sampleAt(SoundSpan sound, double position) {
