@@ -74,7 +74,8 @@ void EchoCanceller::cancel(Frame& microphone) {
     _reference.add(reference);
 
     const Frame heard = microphone;
-    const EchoFilter::Block echo = _filter.predict(reference);
+    const EchoFilter::Block echo = _filter.predict(_curve.bend(reference));
+    _curve.add(reference, heard);
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
     _spectra.add(heard, echo);
@@ -94,6 +95,9 @@ void EchoCanceller::cancel(Frame& microphone) {
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
     if (_phases.hold() || !_state.knowsPath())
         _filter.learn(left);
+
+    if (_phases.hold())
+        _curve.learn(_filter);
 
     if (const std::optional<float> change = _loudness.change(); change && _state.knowsPath()) {
         _filter.scale(*change);
@@ -187,7 +191,7 @@ std::vector<float> EchoCanceller::predictPast(EchoFilter& filter, double lag, in
     std::vector<float> predicted;
     for (int frame = -EchoFilter::ReachFrames - frames; frame < 0; ++frame) {
         const auto position = double(_microphone.end() + frame * FrameSamples);
-        const EchoFilter::Block echo = filter.predict(_speaker.interpolate(position + lag, 1));
+        const EchoFilter::Block echo = filter.predict(_curve.bend(_speaker.interpolate(position + lag, 1)));
         if (frame >= -frames)
             predicted.insert(predicted.end(), echo.begin(), echo.end());
     }

@@ -9,6 +9,7 @@
 #include "rtc/media/audio/processing/ResidualEchoFilter.h"
 #include "rtc/media/audio/processing/ResidualEchoGate.h"
 #include "rtc/media/audio/processing/SoundFinder.h"
+#include "rtc/media/audio/processing/SpeakerCurve.h"
 
 namespace qivmme::audio {
 
@@ -73,6 +74,7 @@ private:
     SoundFinder _finder;
     DriftEstimator _driftEstimator;
     EchoFilter _filter;
+    SpeakerCurve _curve;
     EchoSpectra _spectra;
     EchoPhases _phases;
     EchoLoudness _loudness;

@@ -7,6 +7,10 @@
 namespace qivmme::audio {
 namespace {
 
+constexpr size_t Size = PlayedSpectra::Size;
+/// A frame's share of a transform.
+constexpr float Share = float(FrameSamples) / Size;
+
 /// Of the path's first partition before anything is known, for each of the echo's coupling, and how much less each
 /// partition has than the one before.
 constexpr float FirstVariance = 2;
@@ -38,8 +42,7 @@ float power(float real, float imaginary) {
 } // namespace
 
 void EchoFilter::reset(float coupling) {
-    _input = {};
-    _references = {};
+    _played = {};
     _path = {};
     _nearPower = {};
     _late = {};
@@ -65,14 +68,6 @@ void EchoFilter::scale(float factor) {
         }
 }
 
-void EchoFilter::addReference(const Frame& frame) {
-    std::copy(_input.begin() + FrameSamples, _input.end(), _input.begin());
-    std::ranges::transform(frame, _input.end() - FrameSamples,
-                           [this](int16_t sample) { return emphasise(float(sample), _lastReference); });
-    _newest = (_newest + _references.size() - 1) % _references.size();
-    _fft.forward(_input, _references[_newest].real, _references[_newest].imaginary);
-}
-
 void EchoFilter::followLateEcho() {
     constexpr size_t FirstPartition = Partitions - FadingPartitions;
     const auto powerFrom = [this](size_t first) {
@@ -85,52 +80,60 @@ void EchoFilter::followLateEcho() {
     const float fade = std::clamp(
         std::pow(powerFrom(FirstPartition) / powerFrom(FirstPartition - FadingPartitions), 1.f / FadingPartitions),
         FastestFade, SlowestFade);
-    const float fadeInFrame = std::pow(fade, 1.f / PartitionFrames);
+    const float fadeInFrame = std::pow(fade, 1.f / PlayedSpectra::PartitionFrames);
     // From the mean of the last partitions to the one that would come next.
     const float toNext = std::pow(fade, (FadingPartitions + 1) / 2.f) / FadingPartitions;
-    const Parts& played = reference(Partitions - 1);
+    const Parts& played = _played.at(Partitions - 1);
     float path = 0;
     for (size_t bin = 0; bin < Bins; ++bin) {
         float sum = 0;
         for (size_t partition = FirstPartition; partition < Partitions; ++partition)
             sum += power(_path[partition].real[bin], _path[partition].imaginary[bin]);
         path = std::lerp(sum, path, FromLastBin);
-        const float source = power(played.real[bin], played.imaginary[bin]) / (PartitionFrames * Size);
+        const float source = power(played.real[bin], played.imaginary[bin]) / (PlayedSpectra::PartitionFrames * Size);
         _late[bin] = fadeInFrame * (_late[bin] + toNext * path * source);
     }
 }
 
-EchoFilter::Block EchoFilter::predict(const Frame& reference) {
-    addReference(reference);
-    followLateEcho();
+EchoFilter::Block EchoFilter::echoOf(const PlayedSpectra& played) const {
     Parts echo;
-    _uncertainty = {};
     for (size_t partition = 0; partition < Partitions; ++partition) {
-        const Parts& played = this->reference(partition);
+        const Parts& sound = played.at(partition);
         const Parts& path = _path[partition];
-        const std::array<float, Bins>& variance = _variance[partition];
         for (size_t bin = 0; bin < Bins; ++bin) {
-            const float real = played.real[bin];
-            const float imaginary = played.imaginary[bin];
-            echo.real[bin] += path.real[bin] * real - path.imaginary[bin] * imaginary;
-            echo.imaginary[bin] += path.real[bin] * imaginary + path.imaginary[bin] * real;
-            _uncertainty[bin] += power(real, imaginary) * variance[bin] / Size;
+            echo.real[bin] += path.real[bin] * sound.real[bin] - path.imaginary[bin] * sound.imaginary[bin];
+            echo.imaginary[bin] += path.real[bin] * sound.imaginary[bin] + path.imaginary[bin] * sound.real[bin];
         }
     }
     std::array<float, Size> samples;
-    _fft.inverse(echo.real, echo.imaginary, samples);
+    PlayedSpectra::fft().inverse(echo.real, echo.imaginary, samples);
     Block block;
     std::transform(samples.end() - FrameSamples, samples.end(), block.begin(),
-                   [this](float sample) { return _lastEcho = sample / Size + Emphasis * _lastEcho; });
+                   [](float sample) { return sample / Size; });
     return block;
+}
+
+EchoFilter::Block EchoFilter::predict(const Block& reference) {
+    _played.add(reference);
+    followLateEcho();
+    _uncertainty = {};
+    for (size_t partition = 0; partition < Partitions; ++partition) {
+        const Parts& played = _played.at(partition);
+        for (size_t bin = 0; bin < Bins; ++bin)
+            _uncertainty[bin] += power(played.real[bin], played.imaginary[bin]) * _variance[partition][bin] / Size;
+    }
+    Block echo = echoOf(_played);
+    for (float& sample : echo)
+        sample = _lastEcho = sample + PlayedSpectra::Emphasis * _lastEcho;
+    return echo;
 }
 
 void EchoFilter::learn(const Block& left) {
     std::array<float, Size> padded{};
     std::ranges::transform(left, padded.end() - FrameSamples,
-                           [this](float sample) { return emphasise(sample, _lastLeft); });
+                           [this](float sample) { return PlayedSpectra::emphasise(sample, _lastLeft); });
     Parts error;
-    _fft.forward(padded, error.real, error.imaginary);
+    PlayedSpectra::fft().forward(padded, error.real, error.imaginary);
 
     std::array<float, Bins> errorPower;
     std::ranges::transform(error.real, error.imaginary, errorPower.begin(), power);
@@ -146,7 +149,7 @@ void EchoFilter::learn(const Block& left) {
 }
 
 void EchoFilter::correct(size_t partition, const Parts& error, const std::array<float, Bins>& gain) {
-    const Parts& played = reference(partition);
+    const Parts& played = _played.at(partition);
     Parts& path = _path[partition];
     std::array<float, Bins>& variance = _variance[partition];
     Parts change;
@@ -161,9 +164,9 @@ void EchoFilter::correct(size_t partition, const Parts& error, const std::array<
     }
     // A partition is no longer than its frames; what goes beyond comes from the transform's wrapping round.
     std::array<float, Size> samples;
-    _fft.inverse(change.real, change.imaginary, samples);
-    std::fill(samples.begin() + PartitionFrames * FrameSamples, samples.end(), 0);
-    _fft.forward(samples, change.real, change.imaginary);
+    PlayedSpectra::fft().inverse(change.real, change.imaginary, samples);
+    std::fill(samples.begin() + PlayedSpectra::PartitionFrames * FrameSamples, samples.end(), 0);
+    PlayedSpectra::fft().forward(samples, change.real, change.imaginary);
     for (size_t bin = 0; bin < Bins; ++bin) {
         path.real[bin] += change.real[bin] / Size;
         path.imaginary[bin] += change.imaginary[bin] / Size;

@@ -1,10 +1,6 @@
 #pragma once
 
-#include "rtc/media/sound/Fft.h"
-#include "rtc/media/sound/Samples.h"
-
-#include <array>
-#include <utility>
+#include "rtc/media/audio/processing/PlayedSpectra.h"
 
 namespace qivmme::audio {
 
@@ -13,12 +9,11 @@ namespace qivmme::audio {
 /// syllables, and hardly moves while the near end talks.
 class EchoFilter {
 public:
-    static constexpr size_t Partitions = 16;
     /// The bins of its spectra up to half the sampling rate.
-    static constexpr size_t Bins = 257;
+    static constexpr size_t Bins = PlayedSpectra::Bins;
     /// How much of the reference a prediction comes from, in frames.
     static constexpr int ReachFrames = 34;
-    using Block = std::array<float, FrameSamples>;
+    using Block = PlayedSpectra::Block;
 
     EchoFilter() { reset(); }
 
@@ -30,48 +25,31 @@ public:
     /// For an echo that has become so much louder.
     void scale(float factor);
     /// The echo of the reference's next frame.
-    Block predict(const Frame& reference);
+    Block predict(const Block& reference);
+    /// The newest frame of the echo that another sound would have, pre-emphasised.
+    Block echoOf(const PlayedSpectra& played) const;
     /// `left` is what the microphone heard besides that echo.
     void learn(const Block& left);
 
     /// The power spectrum of the prediction's likely error, for each sample, of sound that was pre-emphasised.
     const std::array<float, Bins>& uncertainty() const { return _uncertainty; }
-    /// The power spectrum, for each sample, of the echo that comes later than the path is long, as in a room that rings.
-    /// It can't be predicted, but follows from how the path fades out.
+    /// The power spectrum, for each sample, of the echo that comes later than the path is long, as in a room that
+    /// rings. It can't be predicted, but follows from how the path fades out.
     const std::array<float, Bins>& late() const { return _late; }
     /// The echo's power for each of what is played, as loud as it may be for all that the filter knows.
     float coupling() const;
 
-    /// Evens out the spectrum of speech, whose lower part would cover the rest at the edges of a block.
-    static float emphasise(float sample, float& last) { return sample - Emphasis * std::exchange(last, sample); }
-
 private:
     static constexpr float MostCoupling = 4;
-    static constexpr float Emphasis = 0.9f;
-    static constexpr size_t Size = 512;
-    /// A frame's part of a transform.
-    static constexpr float Share = float(FrameSamples) / Size;
-    static constexpr size_t PartitionFrames = 2;
-    struct Parts {
-        std::array<float, Bins> real{};
-        std::array<float, Bins> imaginary{};
-    };
+    static constexpr size_t Partitions = PlayedSpectra::Partitions;
+    using Parts = PlayedSpectra::Parts;
 
-    void addReference(const Frame& frame);
     void followLateEcho();
-    const Parts& reference(size_t partition) const {
-        return _references[(_newest + partition * PartitionFrames) % _references.size()];
-    }
     void correct(size_t partition, const Parts& error, const std::array<float, Bins>& gain);
 
-    Fft _fft{Size};
-    std::array<float, Size> _input{};
-    float _lastReference = 0;
+    PlayedSpectra _played;
     float _lastLeft = 0;
     float _lastEcho = 0;
-    /// A ring in which each is followed by the one before it.
-    std::array<Parts, Partitions * PartitionFrames> _references{};
-    size_t _newest = 0;
     std::array<Parts, Partitions> _path{};
     /// The variance of each part of the path.
     std::array<std::array<float, Bins>, Partitions> _variance{};

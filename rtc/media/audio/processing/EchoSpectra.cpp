@@ -21,7 +21,7 @@ EchoSpectra::EchoSpectra() : _window(2 * FrameSamples, WindowPeak) {
 void EchoSpectra::transform(Sound& sound, const EchoFilter::Block& newest, Bins& bins) const {
     std::copy(sound.samples.begin() + FrameSamples, sound.samples.end(), sound.samples.begin());
     std::ranges::transform(newest, sound.samples.begin() + FrameSamples,
-                           [&](float sample) { return EchoFilter::emphasise(sample, sound.last); });
+                           [&](float sample) { return PlayedSpectra::emphasise(sample, sound.last); });
     std::array<float, Size> windowed{};
     std::ranges::transform(sound.samples, _window, windowed.begin(), std::multiplies<>());
     std::array<float, Size / 2 + 1> real;
