@@ -82,7 +82,10 @@ void EchoCanceller::cancel(Frame& microphone) {
     _phases.look(_spectra);
     _loudness.look(_spectra);
     _absence.look(_spectra);
-    _nearEnd.look(_spectra, _filter, _phases);
+    // Each spectrum holds the last two frames.
+    const bool overloaded = peakOf(heard) == INT16_MAX;
+    _nearEnd.look(_spectra, _filter, _phases, overloaded || _wasOverloaded);
+    _wasOverloaded = overloaded;
     if (_phases.hold()) {
         _absence.restart();
         _state.showRight();
@@ -110,7 +113,8 @@ void EchoCanceller::cancel(Frame& microphone) {
     std::ranges::transform(left, microphone.begin(), toSample);
     if (isGone || decibelsOf(microphone) > decibelsOf(heard))
         microphone = heard;
-    _residualFilter.process(microphone, _nearEnd.left(), isGone ? EchoSpectra::Powers{} : _nearEnd.rest());
+    _residualFilter.process(microphone, _nearEnd.left(), isGone ? EchoSpectra::Powers{} : _nearEnd.rest(),
+                            _nearEnd.talks());
     _gate.process(microphone, nearEndIn(heard));
     if (_microphone.end() / FrameSamples % FramesBetweenDriftLooks == DriftLookPhase)
         estimateDrift();

@@ -82,6 +82,7 @@ private:
     NearEnd _nearEnd;
     ResidualEchoFilter _residualFilter;
     ResidualEchoGate _gate;
+    bool _wasOverloaded = false;
 
     EchoState _state;
     /// Where the reference is read, while the state is aligned.

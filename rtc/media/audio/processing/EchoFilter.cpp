@@ -14,7 +14,7 @@ constexpr float Share = float(FrameSamples) / Size;
 /// Of the path's first partition before anything is known, for each of the echo's coupling, and how much less each
 /// partition has than the one before.
 constexpr float FirstVariance = 2;
-constexpr float VarianceDecay = 0.5f;
+constexpr float VarianceDecay = 0.55f;
 constexpr float LeastCoupling = 0.05f;
 /// The path may change by this share of its power with each frame.
 constexpr float Change = 2e-4f;

@@ -37,6 +37,8 @@ constexpr float NothingButEcho = 0.9f;
 /// loudness is put right within a few frames. It takes longer only while a path is still being learnt.
 constexpr float MuchLouder = 1.4f;
 constexpr float AgreesThoughLouder = 0.65f;
+/// The same for an echo that has overloaded the microphone.
+constexpr float AgreesThoughOverloaded = 0.65f;
 constexpr int FramesToCorrect = 12;
 
 constexpr int EvidenceToTalk = 3 * ManyBins;
@@ -49,18 +51,21 @@ NearEnd::NearEnd() {
     _usualRest.fill(MostLeft * FaintRest);
 }
 
-void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases) {
+void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases, bool overloaded) {
     const float loudness = std::max(spectra.common() / (spectra.echoPower() + 1), 0.f);
     followEcho(spectra);
     const Found found = findNearEnd(spectra, filter, loudness);
     if (phases.hold() && phases.agreement() > NothingButEcho)
         learnRest();
 
+    const bool isOverloadedEcho = overloaded && !_talks && phases.agreement() > AgreesThoughOverloaded;
+    if (isOverloadedEcho)
+        _rest = _left;
     const bool isLouderEcho = loudness > MuchLouder && phases.agreement() > AgreesThoughLouder;
     _louderFrames = isLouderEcho ? _louderFrames + 1 : std::max(_louderFrames - 1, 0);
     const bool wasThere = _framesToRemember > 0;
     const bool mayTalk = (!phases.areExpected() || wasThere || phases.agreement() > AgreesAtOnset) &&
-                         (!isLouderEcho || _louderFrames > FramesToCorrect);
+                         (!isLouderEcho || _louderFrames > FramesToCorrect) && !isOverloadedEcho;
     const int leastBins = found.power > GoodPart * spectra.heardPower() ? FewBins : ManyBins;
     const bool seemsToTalk = found.share > LeastShare && found.bins >= leastBins && phases.hold() && mayTalk;
     _evidence = seemsToTalk ? _evidence + std::min(found.bins, ManyBins) : 0;

@@ -11,7 +11,8 @@ class NearEnd {
 public:
     NearEnd();
 
-    void look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases);
+    /// `overloaded` says that the microphone was: that distorts a loud echo, of which then much is left.
+    void look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases, bool overloaded);
 
     bool talks() const { return _talks; }
     /// What is left of the microphone's sound without the predicted echo, and how much of that is likely to be echo.

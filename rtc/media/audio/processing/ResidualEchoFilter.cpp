@@ -13,10 +13,11 @@ constexpr float LeastGain = 0.32f;
 
 } // namespace
 
-void ResidualEchoFilter::process(Frame& frame, const EchoSpectra::Powers& left, const EchoSpectra::Powers& rest) {
+void ResidualEchoFilter::process(Frame& frame, const EchoSpectra::Powers& left, const EchoSpectra::Powers& rest,
+                                 bool nearTalks) {
     std::copy(_sound.end() - (Taps - 1), _sound.end(), _sound.begin());
     std::ranges::copy(frame, _sound.begin() + Taps - 1);
-    const Response response = responseFor(left, rest);
+    const Response response = responseFor(left, rest, nearTalks ? Memory : 0);
     // A tap's place in the array is how old its sample is.
     std::array<float, FrameSamples> before{};
     std::array<float, FrameSamples> after{};
@@ -34,7 +35,7 @@ void ResidualEchoFilter::process(Frame& frame, const EchoSpectra::Powers& left, 
 
 // The real cepstrum of the gains, folded onto its positive side, is that of the minimum-phase response.
 ResidualEchoFilter::Response ResidualEchoFilter::responseFor(const EchoSpectra::Powers& left,
-                                                             const EchoSpectra::Powers& rest) {
+                                                             const EchoSpectra::Powers& rest, float memory) {
     constexpr size_t BinsPerBand = EchoSpectra::Size / Size;
     std::array<float, Size / 2 + 1> real;
     std::array<float, Size / 2 + 1> imaginary{};
@@ -46,8 +47,8 @@ ResidualEchoFilter::Response ResidualEchoFilter::responseFor(const EchoSpectra::
             leftPower += left[bin];
             restPower += rest[bin];
         }
-        _left[band] = std::lerp(leftPower, _left[band], Memory);
-        _rest[band] = std::lerp(restPower, _rest[band], Memory);
+        _left[band] = std::lerp(leftPower, _left[band], memory);
+        _rest[band] = std::lerp(restPower, _rest[band], memory);
         real[band] = std::log(std::max(1 - Oversubtraction * _rest[band] / (_left[band] + 1), LeastGain)) / Size;
     }
     std::array<float, Size> samples;

@@ -170,6 +170,7 @@ TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
         {"is turned up", {.echoDb = -12, .loudness = {{6, 9}}}, -45, -45, -45},
         {"is turned down", {.echoDb = -12, .loudness = {{6, -9}}}, -45, -45, -45},
         {"is louder than what it plays", {.echoDb = 6}, -35, -35, -35},
+        {"overloads the microphone", {.echoDb = 12}, -35, -35, -35},
         {"distorts", {.echoDb = -6, .ringsMs = 400, .distortionDb = -13}, -43.5, -46, -49},
         {"stands in a hall", {.echoDb = 0, .ringsMs = 700}, -55, -55, -52},
     };

@@ -11,6 +11,8 @@ constexpr double PhraseSeconds = 1.4;
 constexpr double PauseSeconds = 0.5;
 
 constexpr size_t Window = 100 * SamplesPerMs;
+/// For so long the near talker's own voice may ring on in the processor's filters.
+constexpr size_t FadeOut = 10 * SamplesPerMs;
 constexpr size_t Piece = 20 * SamplesPerMs;
 /// Below this there is nothing of the near talker's in what is sent.
 constexpr double SilentDb = -75;
@@ -51,9 +53,9 @@ EchoTalk::Sent EchoTalk::sentThrough(MicrophoneProcessor& processor, MicrophoneP
 
 double EchoTalk::Sent::echoDb(double from, double to) const {
     double loudest = levelDb({});
-    for (auto at = size_t(from * SampleRate); at + Window <= size_t(to * SampleRate); at += FrameSamples)
-        if (levelDb(SoundSpan(nearAlone).subspan(at, Window)) < SilentDb)
-            loudest = std::max(loudest, levelDb(SoundSpan(sound).subspan(at, Window)));
+    for (auto at = size_t(from * SampleRate); at + FadeOut + Window <= size_t(to * SampleRate); at += FrameSamples)
+        if (levelDb(SoundSpan(nearAlone).subspan(at, FadeOut + Window)) < SilentDb)
+            loudest = std::max(loudest, levelDb(SoundSpan(sound).subspan(at + FadeOut, Window)));
     return loudest;
 }
 
