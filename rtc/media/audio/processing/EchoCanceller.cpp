@@ -150,7 +150,9 @@ void EchoCanceller::lookForEcho() {
         return;
     if (found->certain)
         _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
-    if (certain || (_state.knowsPath() && follow(double(found->lag + _alignment.lead))))
+    // Before a known echo is due, as at the far end's first word after a pause, all that is heard may be the near end.
+    const bool isDue = !_state.knowsPath() || _state.isMissed() || _phases.fail();
+    if (certain || !isDue || (_state.knowsPath() && follow(double(found->lag + _alignment.lead))))
         return;
     const bool moved = !knownLag || std::abs(*knownLag - found->lag) > MayMove;
     if (found->certain && moved && _microphone.end() - _alignment.since > SettlingTime)

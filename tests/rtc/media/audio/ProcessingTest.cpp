@@ -171,7 +171,7 @@ TEST(Echo, IsRemovedWhateverTheSpeakerMakesOfIt) {
         {"is turned down", {.echoDb = -12, .loudness = {{6, -9}}}, -45, -45, -45},
         {"is louder than what it plays", {.echoDb = 6}, -35, -35, -35},
         {"overloads the microphone", {.echoDb = 12}, -35, -35, -35},
-        {"distorts", {.echoDb = -6, .ringsMs = 400, .distortionDb = -13}, -43.5, -46, -49},
+        {"distorts", {.echoDb = -6, .ringsMs = 400, .distortionDb = -13}, -55, -55, -55},
         {"stands in a hall", {.echoDb = 0, .ringsMs = 700}, -55, -55, -52},
     };
     for (const Case& row : cases) {
@@ -188,6 +188,12 @@ TEST(Echo, IsSoonToldFromANearTalkerWhoSpeaksFromTheFirstWord) {
     constexpr EchoTalk::Turn Turns[] = {{1, 6, EchoTalk::Who::Both}};
     const EchoTalk::Sent sent = talkIn({.delayMs = 250, .echoDb = -12, .ringsMs = 400}, Turns);
     EXPECT_LT(sent.nearLostPercent(2, 6), 10);
+}
+
+TEST(Echo, ThatIsNotDueYetIsNotTakenForMovedWhenTheNearTalkerBegins) {
+    constexpr EchoTalk::Turn Turns[] = {{12, 17, EchoTalk::Who::Far}, {18, 20, EchoTalk::Who::Both}};
+    const EchoTalk::Sent sent = talkIn({.delayMs = 250, .echoDb = -12, .ringsMs = 300}, Turns);
+    EXPECT_LT(sent.nearLostPercent(18, 20), 30);
 }
 
 TEST(Echo, ThatEndsWithHeadphonesTakesNothingFromTheNearTalker) {
