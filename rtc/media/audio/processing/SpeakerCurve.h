@@ -28,7 +28,7 @@ private:
 
     static float beyond(float sample, size_t level);
 
-    std::array<PlayedSpectra, Parts> _played;
+    std::vector<PlayedSpectra> _played{Parts};
     PlayedSpectra::Block _sound{};
     float _lastHeard = 0;
 
