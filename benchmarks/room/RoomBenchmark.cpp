@@ -39,6 +39,15 @@ void measureStalls() {
     meeting.report("room.stalls");
 }
 
+/// Sound alone, after the guest has gone over to a network that loses packets and is farther from the server.
+void measureFartherNetwork() {
+    Meeting meeting(/*withCameras=*/false);
+    meeting.run(1min, {.delayMs = OneWayMs});
+    meeting.run(15s, {.loss = 0.1, .delayMs = OneWayMs + 70});
+    meeting.run(5min, {.loss = 0.1, .delayMs = OneWayMs + 70}, /*isMeasured=*/true);
+    meeting.report("room.farther");
+}
+
 } // namespace
 
 int main() {
@@ -46,6 +55,7 @@ int main() {
         measureLoss(percent);
     measureNarrow();
     measureStalls();
+    measureFartherNetwork();
     measureSoundAlone();
     measurePicture();
 }

@@ -37,7 +37,9 @@ std::optional<PicturePacer::Packet> PicturePacer::takeDue(uint32_t limit, Ms now
 
 void PicturePacer::reserve(size_t size, uint32_t limit, Ms now) {
     const double rate = std::max(PicturesShare * limit, 8000. * double(_waitingBytes) / LongestWait);
-    _freeAt = std::max(_freeAt, now - Turn) + Ms(8000 * double(HeaderSize + size) / std::max(rate, 1.));
+    // A limit of next to nothing may soon be higher again.
+    const double duration = std::min(8000 * double(HeaderSize + size) / rate, double(LongestWait));
+    _freeAt = std::max(_freeAt, now - Turn) + Ms(duration);
 }
 
 } // namespace rtc::qod

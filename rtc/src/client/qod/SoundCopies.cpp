@@ -17,9 +17,12 @@ constexpr Ms StandingForMs = 300;
 /// Sound with all its copies needs less than this. When more is sent, it's the pictures that fill the queue, and their
 /// rate is limited elsewhere.
 constexpr uint32_t MostWithCopies = 100'000;
-/// A queue takes so long to drain after there are fewer copies, and then so long passes until one more is tried.
+/// After there are fewer copies a queue takes so long to drain, and a round trip until that shows. Then so long passes
+/// until one more is tried.
 constexpr Ms DrainMs = 2000;
 constexpr Ms TryMoreMs = 30'000;
+/// A queue that drains becomes shorter by more than this meanwhile.
+constexpr Ms UnchangedMs = 50;
 
 /// Limits don't fall below 64 kbit/s, so a link with so low a limit may carry less. If its round trip is long too, its
 /// queue may have been full ever since the first one was measured.
@@ -44,8 +47,16 @@ size_t SoundCopies::count(const Link& link) {
 
 void SoundCopies::adaptMost(const Link& link) {
     if (isQueueing(link.roundTrip) && link.sent < MostWithCopies) {
-        if (_sinceChange.restartAfter(DrainMs))
-            _most = std::max<size_t>(_last, 1) - 1;
+        if (!_sinceChange.restartAfter(DrainMs + link.roundTrip))
+            return;
+        const bool hadNone = _most == 0;
+        _most = std::max<size_t>(_last, 1) - 1;
+        // It stayed as long without any copies, so they hadn't made it: the network is another one.
+        if (hadNone && link.roundTrip + UnchangedMs >= _roundTripBefore) {
+            _least = {link.roundTrip, link.roundTrip};
+            _most = SoundCopiesAfterMs.size();
+        }
+        _roundTripBefore = link.roundTrip;
     } else if (_most < SoundCopiesAfterMs.size() && _sinceChange.restartAfter(TryMoreMs)) {
         ++_most;
     }

@@ -44,6 +44,8 @@ private:
     /// As many as the link has shown to bear.
     size_t _most = SoundCopiesAfterMs.size();
     Stopwatch _sinceChange = Stopwatch::due();
+    /// At that change.
+    Ms _roundTripBefore = 0;
     /// The least round trips of this and of the last period, the newest first.
     std::array<Ms, 2> _least{};
     Stopwatch _sincePeriod = Stopwatch::due();

@@ -38,6 +38,13 @@ TEST(SoundCopies, OnlyAQueueThatTheyMayHaveMadeTakesThemAway) {
     queueing.sent = 600'000;
     EXPECT_EQ(countAfter(besidePictures, 5s, queueing), 3);
 
+    SoundCopies afterAMoveToAFartherNetwork;
+    countAfter(afterAMoveToAFartherNetwork, 60s, Lossy);
+    SoundCopies::Link farther = Lossy;
+    farther.roundTrip = 200;
+    EXPECT_EQ(countAfter(afterAMoveToAFartherNetwork, 5s, farther), 0);
+    EXPECT_EQ(countAfter(afterAMoveToAFartherNetwork, 5s, farther), 3);
+
     SoundCopies onALinkThatIsFullFromTheStart;
     const SoundCopies::Link full{.lossPercent = 15, .sent = 40'000, .limit = 64'000, .roundTrip = 400};
     EXPECT_EQ(countAfter(onALinkThatIsFullFromTheStart, 5s, full), 0);
