@@ -25,6 +25,8 @@ class ReferenceTracker {
 public:
     virtual ~ReferenceTracker() = default;
 
+    /// All packets of a frame have come. It may still lack its reference.
+    virtual void onWhole(const ReceivedFrame& /*frame*/) {}
     virtual bool canDecode(const ReceivedFrame& frame) const = 0;
     /// Whether it can be decoded, and the stream goes on from it, without the frames that wait before it.
     virtual bool canSkipTo(const ReceivedFrame& frame) const = 0;

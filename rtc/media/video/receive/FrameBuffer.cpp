@@ -41,8 +41,10 @@ void FrameBuffer::add(VideoPacket packet, int64_t nowMs) {
         return;
     ++_packetCount;
     entry.lastPacketMs = nowMs;
-    if (auto frame = entry.packets.assemble(*_coding))
+    if (auto frame = entry.packets.assemble(*_coding)) {
+        _references->onWhole(*frame);
         entry.whole = {std::move(*frame), _clock.schedule(captureMs, nowMs)};
+    }
     while (_packetCount > MaxPackets)
         dropOldest();
 }

@@ -200,11 +200,18 @@ TEST(Stream, LossAboveTheLowestLevelNeedsNoKeyFrame) {
 }
 
 TEST(Stream, ALostReferenceStopsThePictureUntilAKeyFrame) {
-    for (const VideoCodec& codec :
-         {smallLayeredCodec(), plainCodec(320, 180, 300), vp8Codec(320, 180, 300), h263Codec(352, 288, 300)}) {
-        SCOPED_TRACE(codec.name);
+    struct Case {
+        VideoCodec codec;
+        int framesBefore;
+    };
+    for (const auto& [codec, framesBefore] : std::vector<Case>{{smallLayeredCodec(), 8},
+                                                               {plainCodec(320, 180, 300), 8},
+                                                               {vp8Codec(320, 180, 300), 8},
+                                                               {h263Codec(352, 288, 300), 8},
+                                                               {h263Codec(352, 288, 300), 1}}) {
+        SCOPED_TRACE(codec.name + " " + std::to_string(framesBefore));
         Stream stream(codec);
-        stream.run(8);
+        stream.run(framesBefore);
         bool lost = true;
         stream.passes = [&](const LayerInfo&) { return !lost; };
         stream.run(1);

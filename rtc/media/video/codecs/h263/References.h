@@ -5,9 +5,10 @@
 namespace qivmme::h263 {
 
 /// Each picture is predicted from the one before it. A gap between two may be one of FEC packets only; the pictures'
-/// numbers tell, since they rise by the same step while none is missing.
+/// numbers tell, since they rise by the same step while none is missing. One step alone may be that over a missing one.
 class References final : public ReferenceTracker {
 public:
+    void onWhole(const ReceivedFrame& frame) override;
     bool canDecode(const ReceivedFrame& frame) const override;
     bool canSkipTo(const ReceivedFrame& frame) const override;
     bool canDoWithout(rtc::ByteSpan) const override { return false; }
@@ -18,8 +19,10 @@ private:
     bool _hasChain = false;
     uint16_t _lastSequence = 0;
     uint8_t _lastNumber = 0;
-    /// The least so far.
-    uint8_t _step = UINT8_MAX;
+    /// Of the picture that got whole last.
+    uint8_t _newestNumber = 0;
+    int _stepsSeen = 0;
+    uint8_t _leastStep = UINT8_MAX;
 };
 
 } // namespace qivmme::h263
