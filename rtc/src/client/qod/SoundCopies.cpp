@@ -14,9 +14,9 @@ constexpr Ms QueueMs = 100;
 constexpr Ms PeriodMs = 120'000;
 /// Longer than a report is late that a link has held up for a moment.
 constexpr Ms StandingForMs = 300;
-/// Sound with all its copies needs less than this. When more is sent, it's the pictures that fill the queue, and their
-/// rate is limited elsewhere.
-constexpr uint32_t MostWithCopies = 100'000;
+/// The sound of one talker with all its copies needs less than this. When more is sent, and most of it is no sound,
+/// it's the pictures that fill the queue, and their rate is limited elsewhere.
+constexpr double MostWithCopies = 100'000;
 /// After there are fewer copies a queue takes so long to drain, and a round trip until that shows. Then so long passes
 /// until one more is tried.
 constexpr Ms DrainMs = 2000;
@@ -35,18 +35,22 @@ bool SoundCopies::isLossy() const {
     return _sinceLoss.elapsed() < CopyAfterLossMs;
 }
 
-size_t SoundCopies::count(const Link& link) {
+size_t SoundCopies::count(size_t packetLength, const Link& link) {
     adaptMost(link);
     const bool mayBeFull = link.limit < LowLimit && link.roundTrip > LongRoundTripMs;
-    if (!isLossy() || mayBeFull)
-        return _last = 0;
     // The first, and the one for heavy loss, take the rate that is kept free for protection and repeats.
     const bool hasRoom = 2 * uint64_t{link.sent} < link.limit;
-    return _last = std::min<size_t>(_most, 1 + hasRoom + (link.lossPercent >= HeavyLossPercent));
+    _last = !isLossy() || mayBeFull ? 0 : std::min<size_t>(_most, 1 + hasRoom + (link.lossPercent >= HeavyLossPercent));
+    _soundBytes.add(int64_t((1 + _last) * packetLength), monotonicTime());
+    return _last;
+}
+
+bool SoundCopies::isMostlySound(uint32_t sent) const {
+    return sent < std::max(MostWithCopies, 2 * 8 * _soundBytes.perSecond(monotonicTime()));
 }
 
 void SoundCopies::adaptMost(const Link& link) {
-    if (isQueueing(link.roundTrip) && link.sent < MostWithCopies) {
+    if (isQueueing(link.roundTrip) && isMostlySound(link.sent)) {
         if (!_sinceChange.restartAfter(DrainMs + link.roundTrip))
             return;
         const bool hadNone = _most == 0;

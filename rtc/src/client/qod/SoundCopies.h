@@ -1,6 +1,7 @@
 #pragma once
 
 #include "rtc/src/client/qod/QodTypes.h"
+#include "rtc/src/toolbox/RateWindow.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
 #include <array>
@@ -33,13 +34,16 @@ public:
     /// A packet has been lost lately.
     bool isLossy() const;
     /// To be asked for each packet.
-    size_t count(const Link& link);
+    size_t count(size_t packetLength, const Link& link);
 
 private:
     bool isQueueing(Ms roundTrip);
+    bool isMostlySound(uint32_t sent) const;
     void adaptMost(const Link& link);
 
     Stopwatch _sinceLoss = Stopwatch::due();
+    /// With the copies.
+    RateWindow _soundBytes{std::chrono::seconds(2)};
     size_t _last = 0;
     /// As many as the link has shown to bear.
     size_t _most = SoundCopiesAfterMs.size();

@@ -10,13 +10,14 @@ using namespace std::chrono_literals;
 TEST(SoundCopies, OnlyAQueueThatTheyMayHaveMadeTakesThemAway) {
     rtc::DrivenClock clock;
     /// How many there are at the end of such a time, in which packets are lost.
-    const auto countAfter = [&](SoundCopies& copies, std::chrono::seconds time, const SoundCopies::Link& link) {
+    const auto countAfter = [&](SoundCopies& copies, std::chrono::seconds time, const SoundCopies::Link& link,
+                                size_t packetLength = 100) {
         size_t count = 0;
         for (; time.count() > 0; time -= 1s) {
             copies.onLoss();
             for (int packet = 0; packet < 20; ++packet) {
                 clock.advance(50ms);
-                count = copies.count(link);
+                count = copies.count(packetLength, link);
             }
         }
         return count;
@@ -37,6 +38,9 @@ TEST(SoundCopies, OnlyAQueueThatTheyMayHaveMadeTakesThemAway) {
     countAfter(besidePictures, 5s, Lossy);
     queueing.sent = 600'000;
     EXPECT_EQ(countAfter(besidePictures, 5s, queueing), 3);
+    SoundCopies ofManyTalkers;
+    countAfter(ofManyTalkers, 5s, Lossy, 1000);
+    EXPECT_EQ(countAfter(ofManyTalkers, 6s, queueing, 1000), 0);
 
     SoundCopies afterAMoveToAFartherNetwork;
     countAfter(afterAMoveToAFartherNetwork, 60s, Lossy);

@@ -52,10 +52,10 @@ void ServerRoute::protectSound(const QodHeader& header, rtc::ByteSpan payload) {
     const RemoteReport report = _session->GetRemoteReport();
     if (report.block.fractionLost > 0)
         _soundCopies.onLoss();
-    const size_t copies = _soundCopies.count({.lossPercent = double(_adaptation.lossPercent),
-                                              .sent = _session->GetSendRate(),
-                                              .limit = _adaptation.upBitrate,
-                                              .roundTrip = report.rtt.last});
+    const size_t copies = _soundCopies.count(payload.size(), {.lossPercent = double(_adaptation.lossPercent),
+                                                              .sent = _session->GetSendRate(),
+                                                              .limit = _adaptation.upBitrate,
+                                                              .roundTrip = report.rtt.last});
     if (copies == 0)
         return;
     const auto sendAgain = [weak = std::weak_ptr(_session), header, copy = rtc::Bytes(payload.begin(), payload.end())] {
