@@ -8,7 +8,9 @@
 namespace qivmme::audio {
 namespace {
 
-constexpr int64_t RememberedFor = 30'000 * SamplesPerMs;
+/// One that doesn't come again for so long is over, with all before it.
+constexpr int64_t ComesAgainWithin = 30'000 * SamplesPerMs;
+constexpr int64_t RememberedFor = 2 * ComesAgainWithin;
 /// Less can happen to any packet.
 constexpr int64_t Late = 20 * SamplesPerMs;
 /// A longer one is an outage, and waiting would save little of it.
@@ -21,7 +23,10 @@ constexpr int64_t AtOnce = 10 * SamplesPerMs;
 } // namespace
 
 void StallMemory::add(int64_t lateness, int64_t now, bool inOrder) {
-    if (!_stalls.empty() && now - _stalls.front().end > RememberedFor) {
+    if (!_stalls.empty() && now - _stalls.back().end > ComesAgainWithin) {
+        _stalls.clear();
+        measure();
+    } else if (!_stalls.empty() && now - _stalls.front().end > RememberedFor) {
         _stalls.pop_front();
         measure();
     }

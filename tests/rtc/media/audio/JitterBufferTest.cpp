@@ -133,13 +133,17 @@ TEST_F(Jitter, WaitsForStallsThatComeAgainWithinHalfAMinute) {
     const auto stallingEvery = [this](double intervalMs) {
         return [=, this] { return std::max(150 - std::fmod(nowMs, intervalMs), 0.); };
     };
-    run(talk, stallingEvery(5003));
-    const uint64_t atFirst = buffer.statistics().concealedMs;
-    for (int round = 0; round < 5; ++round) {
-        run(talk, stallingEvery(5003));
-        EXPECT_LE(buffer.delayMs(), 125);
+    for (const double intervalMs : {5003, 25'000}) {
+        uint64_t atFirst = 0;
+        for (int round = -5; round < 8; ++round) {
+            run(talk, stallingEvery(intervalMs));
+            EXPECT_LE(buffer.delayMs(), 125);
+            if (round < 0)
+                atFirst = buffer.statistics().concealedMs;
+        }
+        const double stalledMs = 8 * 12'000 / intervalMs * 150;
+        EXPECT_LE(double(buffer.statistics().concealedMs - atFirst), stalledMs / 5) << intervalMs;
     }
-    EXPECT_LE(buffer.statistics().concealedMs - atFirst, 300u) << "of a minute with 1,800 ms of stalls";
 
     for (int round = 0; round < 8; ++round)
         run(talk, stallingEvery(40'000));
