@@ -136,7 +136,8 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     _fresh = std::min(_fresh + 1, LossIntervals);
     if (_fresh <= 0) {
         // The fall may have been reckoned from an interval in which the link was still wide for a while.
-        if (!_trial && 100 * _past.front().lost > HeavyLossPercent * _past.front().expected)
+        const int borne = _ownLossPercent + HeavyLossPercent;
+        if (!_trial && 100 * _past.front().lost > borne * _past.front().expected)
             _rate = std::clamp(belowArriving(intervalMs), Lowest, _rate);
         return;
     }

@@ -99,6 +99,28 @@ TEST(RateLimit, LossThatOutlastsAFallIsBorneWhateverChanceMakesOfItMeanwhile) {
     EXPECT_EQ(limitAfter({18, 18, 0, 0, 0, 0, 0}), 340'000) << "the link was full";
 }
 
+TEST(RateLimit, ALossThatIsTheLinksOwnDoesntDeepenAFallForAQueue) {
+    rtc::DrivenClock clock;
+    RateLimit limit(1'000'000);
+    const auto passInterval = [&](int64_t bytes, int delay) {
+        for (int report = 0; report < 3; ++report) {
+            limit.addBytes(bytes / 3);
+            limit.addPackets(50, 12);
+            limit.addDelay(delay);
+            clock.advance(200ms);
+            limit.update();
+        }
+    };
+    for (int interval = 0; interval < 10; ++interval)
+        passInterval(30'000, 0);
+    ASSERT_EQ(limit.rate(), 1'000'000);
+    passInterval(30'000, 200);
+    const uint32_t fallen = limit.rate();
+    EXPECT_LT(fallen, 350'000);
+    passInterval(9000, 0);
+    EXPECT_EQ(limit.rate(), fallen);
+}
+
 TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
     rtc::DrivenClock clock;
     RateLimit limit(1'000'000);
