@@ -41,7 +41,7 @@ struct Media : Test {
         meeting.run(span);
         heard.onPacket = nullptr;
         return double(std::ranges::count_if(delays, [&](const auto& delay) { return delay.second <= ms; })) /
-               double(span / 60ms);
+               double(span / std::chrono::milliseconds(ann.streams.soundPacketMs));
     }
     Stream* picture() { return bob.streams.video("ann"); }
     Stream* sound() { return bob.streams.audio("ann"); }
@@ -136,6 +136,14 @@ TEST_F(Media, SoundThatTheLinkLosesIsThereALittleLaterAndPassedOnOnce) {
             meeting.server.setFaults(lossyMember, {});
         }
     }
+}
+
+TEST_F(Media, TheLossOfShortPacketsOfSoundIsHiddenAsWell) {
+    ann.streams.soundPacketMs = 20;
+    const peers::RoomLinkFaults lossy{.loss = 0.2, .delayMs = 25};
+    meeting.server.setFaults("ann", {.up = lossy, .down = lossy});
+    meeting.run(20s);
+    EXPECT_GE(soundWithin(60, *sound()), 0.995);
 }
 
 TEST_F(Media, OnASlowLinkNoCopiesDelayTheSoundOnceALossIsOverOrTheCamerasAreOff) {

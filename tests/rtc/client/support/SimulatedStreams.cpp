@@ -44,7 +44,7 @@ void SimulatedStreams::tick() {
     ++_ticks;
     const int frame = _ticks * 3 / 10;
     for (auto& [id, stream] : _streams) {
-        if (stream.sends && stream.isAudio && _ticks % 6 == 0)
+        if (stream.sends && stream.isAudio && _ticks * 10 % soundPacketMs == 0)
             stream.sink(id, packetOf(stream, 0, 0, true, false, AudioPacket), true, microphoneLevel);
         else if (stream.sends && !stream.isAudio && !stream.source.empty() && frame != (_ticks - 1) * 3 / 10)
             sendFrame(id, stream, frame);

@@ -56,6 +56,7 @@ public:
     /// While it is set, no stream opens.
     const char* failure = nullptr;
     uint8_t microphoneLevel = 30;
+    int soundPacketMs = 60;
     /// The file that is being written.
     std::string recording;
 

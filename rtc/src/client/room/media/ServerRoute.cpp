@@ -62,9 +62,9 @@ void ServerRoute::protectSound(const QodHeader& header, rtc::ByteSpan payload) {
         if (const auto session = weak.lock())
             session->BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, copy);
     };
-    for (size_t copy = 0; copy < copies; ++copy)
-        _copyTimers[copy].startOnce(_state.services.task, std::chrono::milliseconds(SoundCopiesAfterMs[copy]),
-                                    sendAgain);
+    for (const Ms after : std::span(SoundCopiesAfterMs).first(copies))
+        _copyTimers[_nextCopyTimer++ % _copyTimers.size()].startOnce(_state.services.task,
+                                                                     std::chrono::milliseconds(after), sendAgain);
 }
 
 int ServerRoute::SendPacket(rtc::ByteSpan datagram) {

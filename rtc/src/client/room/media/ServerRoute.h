@@ -39,7 +39,9 @@ private:
     const std::shared_ptr<rtc::qod::QodQodcImpl> _session;
     RoomAdaptation _adaptation;
     rtc::qod::SoundCopies _soundCopies;
-    std::array<rtc::OwnedTimer, rtc::qod::SoundCopiesAfterMs.size()> _copyTimers;
+    /// They take turns. Of short packets the copies of several wait at the same time.
+    std::array<rtc::OwnedTimer, 4 * rtc::qod::SoundCopiesAfterMs.size()> _copyTimers;
+    size_t _nextCopyTimer = 0;
 };
 
 } // namespace vyx
