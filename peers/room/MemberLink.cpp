@@ -14,6 +14,8 @@ constexpr uint32_t HighestUpload = 3'000'000;
 constexpr uint32_t HighestDownload = 10'000'000;
 /// Enough for the sound and a small picture.
 constexpr uint32_t JammedDownload = 100'000;
+/// Of what arrives in a jam, so that the queue drains.
+constexpr double JammedShare = 0.7;
 /// Repeats may go so far beyond the limit.
 constexpr double RepeatHeadroom = 1.25;
 constexpr uint8_t LowestLevel = 1;
@@ -85,6 +87,7 @@ void MemberLink::askForMissing() {
 
 bool MemberLink::receiveMedia(const QodHeaderInfo& header) {
     _up.addBytes(HeaderSize + header.payloadLength);
+    _arriving.add(int64_t(HeaderSize + header.payloadLength), rtc::monotonicTime());
     if (header.type != PacketType::Padding) {
         // What an outage has swallowed is stale, and says nothing of the link.
         if (_sinceMediaUp.elapsed() >= OutageMs)
@@ -153,7 +156,16 @@ void MemberLink::countArrivals(const ReportBlock& block, int32_t reportedMs) {
     _down.addBytes(bytes - bytes * lost / std::max(expected, 1U), reportedMs);
 }
 
+/// What arrives while all waits in a full queue is what the way up carries. The member's reports would tell so much
+/// later.
+void MemberLink::noticeJam() {
+    const bool wasJammed = std::exchange(_isJammed, _session.isJammed());
+    if (_isJammed && !wasJammed)
+        _up.fallTo(uint32_t(JammedShare * 8 * _arriving.perSecond(rtc::monotonicTime())));
+}
+
 void MemberLink::process() {
+    noticeJam();
     _up.update();
     _down.update(_membersEstimate);
     applyLimits();

@@ -5,6 +5,7 @@
 #include "rtc/src/client/qod/OutageFilter.h"
 #include "rtc/src/client/qod/QodQodcImpl.h"
 #include "rtc/src/client/qod/SoundCopies.h"
+#include "rtc/src/toolbox/RateWindow.h"
 
 #include <functional>
 
@@ -50,6 +51,7 @@ private:
     bool isLossyWithRoom() const;
     void sendDueCopies();
     void askForMissing();
+    void noticeJam();
     void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
     void countArrivals(const rtc::qod::ReportBlock& block, int32_t reportedMs);
     void noteMissed(const std::vector<uint16_t>& numbers);
@@ -58,6 +60,9 @@ private:
     const Send _send;
     RateLimit _up;
     RateLimit _down;
+    /// What comes up, over less time than a jam takes to be noticed.
+    rtc::RateWindow _arriving{std::chrono::milliseconds(200)};
+    bool _isJammed = false;
     MissingPackets _missing;
     rtc::Stopwatch _sinceMediaUp;
     rtc::qod::OutageFilter _outagesDown;

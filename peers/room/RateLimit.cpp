@@ -164,6 +164,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
 }
 
 void RateLimit::fallTo(uint32_t rate) {
+    rate = std::max(rate, Lowest);
     if (rate >= _rate)
         return;
     _rate = rate;

@@ -188,6 +188,29 @@ TEST(MemberLink, AClockThatIsSetMakesNoQueue) {
     EXPECT_EQ(queued.second, highest.second);
 }
 
+TEST(MemberLink, AJamOnTheWayUpLowersItsLimitBeforeAnyReportTellsOfIt) {
+    using namespace rtc::qod;
+    rtc::DrivenClock clock;
+    MemberLink link("ann", [](rtc::ByteSpan) {});
+    uint16_t seq = 0;
+    const auto passTenMs = [&](uint16_t bytes, uint32_t queueMs) {
+        clock.advance(10ms);
+        link.receiveMedia(
+            {{.type = PacketType::Camera, .sendTime = uint32_t(rtc::wallMs()) - queueMs, .seq = ++seq}, bytes});
+        link.process();
+    };
+    for (int count = 0; count < 100; ++count) {
+        if (count % 20 == 0)
+            link.receiveControl(buildQodc({.senderReport = SenderReport{.time = uint32_t(rtc::wallMs())}}).value());
+        passTenMs(1000, 0);
+    }
+    const uint32_t before = link.up().rate();
+    for (int count = 0; count < 40; ++count)
+        passTenMs(250, 200);
+    EXPECT_GT(before, 1'000'000);
+    EXPECT_NEAR(link.up().rate(), 150'000, 10'000);
+}
+
 TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
     rtc::DrivenClock clock;
     std::vector<uint16_t> asked;
