@@ -14,6 +14,8 @@ constexpr int LossIntervals = 3;
 constexpr int64_t StandingQueueMs = 120;
 /// From one report to the next. The packets that a stall has held back come all at once.
 constexpr int64_t StandingForMs = 150;
+/// Of what arrived when a queue was noticed.
+constexpr double MuchLess = 0.7;
 constexpr int HeavyLossPercent = 20;
 /// Between these a loss may be the link's own.
 constexpr int LeastOwnLossPercent = 8;
@@ -49,6 +51,7 @@ void RateLimit::addPackets(int64_t expected, int64_t lost) {
 
 bool RateLimit::addDelay(int32_t ms) {
     const int64_t before = emptyLinkDelay();
+    _newestDelay = ms;
     _current.leastDelay = std::min(_current.leastDelay, ms);
     const int64_t queueMs = ms - emptyLinkDelay();
     _current.queued += queueMs > ShortQueueMs;
@@ -109,6 +112,21 @@ void RateLimit::learnOwnLoss() {
     }
 }
 
+// A queue gets shorter once much less is sent. Where it doesn't, it is none: the member has gone over to a network that
+// is farther away.
+void RateLimit::checkQueue(uint32_t arriving) {
+    if (!_queueStands) {
+        _queue.reset();
+    } else if (!_queue) {
+        _queue = {_newestDelay, arriving, _rate};
+    } else if (arriving < MuchLess * _queue->arriving && _past.front().leastDelay > _queue->delay - ShortQueueMs) {
+        forgetDelays();
+        _rate = _queue->rateBefore;
+        _carried = _highest;
+        _queue.reset();
+    }
+}
+
 uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
     const Interval& last = _past.front();
     const int64_t arriving = last.bytes * 8000 / (last.reportedMs > 0 ? last.reportedMs : intervalMs);
@@ -143,6 +161,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     }
 
     learnOwnLoss();
+    checkQueue(belowArriving(intervalMs));
     if (isCongested()) {
         if (_queueStands)
             _trial.reset();

@@ -55,11 +55,19 @@ private:
         int lossPercent = 0;
     };
 
+    /// As it was when it first lowered the limit.
+    struct Queue {
+        int32_t delay = 0;
+        uint32_t arriving = 0;
+        uint32_t rateBefore = 0;
+    };
+
     /// As if at least so many packets had been expected.
     int lossPercent(int64_t leastPackets) const;
     int64_t emptyLinkDelay() const;
     bool isCongested() const;
     void learnOwnLoss();
+    void checkQueue(uint32_t arriving);
     uint32_t belowArriving(int64_t intervalMs) const;
     uint32_t ceiling() const;
 
@@ -77,6 +85,8 @@ private:
     int64_t _pauseMs = 0;
     std::optional<rtc::Stopwatch> _sinceQueueing;
     bool _queueStands = false;
+    std::optional<Queue> _queue;
+    int32_t _newestDelay = UnknownDelay;
     int _ownLossPercent = 0;
     std::optional<Trial> _trial;
 };

@@ -121,6 +121,23 @@ TEST(RateLimit, ALossThatIsTheLinksOwnDoesntDeepenAFallForAQueue) {
     EXPECT_EQ(limit.rate(), fallen);
 }
 
+TEST(RateLimit, ALongerWayIsNoQueue) {
+    rtc::DrivenClock clock;
+    const auto limitAfter = [&](int delayOnceLessIsSent) {
+        RateLimit limit(1'000'000);
+        for (int count = 0; count < 40; ++count) {
+            const bool isLess = limit.rate() < 1'000'000;
+            limit.addBytes(isLess ? 5000 : 10'000);
+            limit.addDelay(count < 10 ? 0 : isLess ? delayOnceLessIsSent : 200);
+            clock.advance(200ms);
+            limit.update();
+        }
+        return limit.rate();
+    };
+    EXPECT_EQ(limitAfter(200), 1'000'000);
+    EXPECT_LT(limitAfter(130), 340'000);
+}
+
 TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
     rtc::DrivenClock clock;
     RateLimit limit(1'000'000);
