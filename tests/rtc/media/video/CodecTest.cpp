@@ -1,4 +1,5 @@
 #include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/media/video/codecs/Codecs.h"
 #include "tests/rtc/media/video/support/VideoSamples.h"
 #include "tests/support/Program.h"
@@ -52,6 +53,29 @@ TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
             ASSERT_TRUE(picture && *picture) << number;
             EXPECT_EQ(FrameStamp::findAll(*picture), std::vector{FrameStamp{.timeMs = number++}});
         }
+    }
+}
+
+TEST(Encoder, WhatHasMovedLeavesNothingBehind) {
+    constexpr int Width = 320;
+    constexpr int Height = 180;
+    const Portrait portrait("Ann", Width, Height);
+    for (const VideoCodecType type : {VideoCodecType::H264, VideoCodecType::Vp8}) {
+        SCOPED_TRACE(static_cast<int>(type));
+        const Coding& coding = *codingOf(type);
+        const auto encoder = coding.makeEncoder({Width, Height}, {200'000, 15});
+        const auto decoder = coding.makeDecoder();
+        int strays = 0;
+        for (int number = 0; number < 120; ++number) {
+            I420Frame picture = portrait.frameAt(number / 15.0);
+            picture.captureTimeMs = number * 1000 / 15;
+            const auto shown = decoder->decode(coding.join(encoder->encode(picture, false).value().units));
+            ASSERT_TRUE(shown && *shown);
+            // The first pictures have yet to sharpen.
+            for (int pixel = 0; number > 30 && pixel < Width * Height; ++pixel)
+                strays += std::abs(picture.y()[pixel] - shown->y()[pixel]) > 30;
+        }
+        EXPECT_LT(strays, 20);
     }
 }
 

@@ -14,6 +14,8 @@ void describe(SEncParamExt& parameters, const Encoder::Format& format, const Enc
     parameters.uiIntraPeriod = 0;
     parameters.bEnableSceneChangeDetect = false;
     parameters.bEnableFrameSkip = false;
+    // It leaves pieces of what has moved standing on a calm background, and spends a small rate badly.
+    parameters.bEnableBackgroundDetection = false;
     parameters.bPrefixNalAddingCtrl = false;
     parameters.eSpsPpsIdStrategy = CONSTANT_ID;
     parameters.iMultipleThreadIdc = 1;
