@@ -502,7 +502,7 @@ TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {
     expectClosingAlert("交流暂停超过15分钟，交流结束", Host.id);
 }
 
-TEST_F(RoomScreens, TheVideoOfAGuestWhoLeavesCloses) {
+TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave) {
     open(roomAs(Host));
     const auto host = service(RoomService::Role::Seller);
     const auto watchGuest = [&] {
@@ -516,6 +516,10 @@ TEST_F(RoomScreens, TheVideoOfAGuestWhoLeavesCloses) {
         return guest;
     };
     auto guest = watchGuest();
+    guest->say(RequestSpeak);
+    user.waitUntil([&] { return user.sees("同意"); }, "the request");
+    user.tap("同意");
+    EXPECT_TRUE(guest->hears(RespondSpeak, 1));
     conference.remove(Guest.id);
     user.waitUntil([&] { return !user.sees("关闭视频"); }, "the end of the overlay");
 
