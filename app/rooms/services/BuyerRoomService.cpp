@@ -44,6 +44,8 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
     if (ending() != RoomAction::None && !isOver)
         return false;
     const bool passes = BaseRoomService::handleMessage(message);
+    if (message.type == "login" && isHost(message.fromSocketName))
+        repeatSpeakState();
     switch (message.action()) {
     case RoomAction::Duration:
         onUpdateDuration(message.content.toInt64());
@@ -87,6 +89,13 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
 bool BuyerRoomService::awaitsStart() const {
     const Ref<ConfMember>& host = member(room()->user()->userId())->confInfo;
     return isClockSilent() && host && host != _clockedHost;
+}
+
+void BuyerRoomService::repeatSpeakState() {
+    const SpeakState state = myself()->speakState();
+    if (state != SpeakState::None)
+        (void)sayTo(member(room()->user()->userId()),
+                    state == SpeakState::Speaking ? RoomAction::Speaking : RoomAction::RequestSpeak);
 }
 
 void BuyerRoomService::onRespondSpeak(bool granted) {

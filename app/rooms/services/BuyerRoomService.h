@@ -33,6 +33,8 @@ private:
     uint32_t forwardedMediaOf(const RoomMember& member) const override;
 
     void onUpdateDuration(qint64 seconds);
+    /// For a host who was away, and knows neither of a raised hand nor of who speaks.
+    void repeatSpeakState();
     void onRespondSpeak(bool granted);
     void onServicePause();
     void onCreateRoom();

@@ -149,6 +149,22 @@ TEST_F(Meeting, AGuestComesBackWithoutTheFloor) {
     EXPECT_EQ(guestAtHost()->speakState(), SpeakState::None);
 }
 
+TEST_F(Meeting, AHostWhoComesBackLearnsWhoAsksToSpeakAndWhoSpeaks) {
+    enterBoth();
+    const auto comeBack = [&] {
+        host = std::make_shared<SellerRoomService>(MeetingOrderId);
+        valueOf(host->enterRoom(roomAs(Host)));
+    };
+    valueOf(guest->requestSpeak());
+    ASSERT_TRUE(becomes(SpeakState::Requested));
+    comeBack();
+    EXPECT_TRUE(becomes(SpeakState::Requested));
+    valueOf(host->agreeSpeakFor(guestAtHost()));
+    ASSERT_TRUE(becomes(SpeakState::Speaking));
+    comeBack();
+    EXPECT_TRUE(becomes(SpeakState::Speaking));
+}
+
 /// The stack of a user who has meanwhile logged in on another phone.
 class LoggedOutStack : StackAccount::Stack {
 public:
