@@ -111,6 +111,11 @@ void BaseRoomVC::handleRoomInfo() {
     });
 }
 
+// The host says once to a visit that the end is near: five minutes before it, or later after coming back late.
+qint64 BaseRoomVC::minutesLeft() const {
+    return std::clamp<qint64>((service().bookedSeconds() - service().serviceDuration() + 59) / 60, 1, 5);
+}
+
 void BaseRoomVC::handleSocketMsg(const RoomMessage& message) {
     switch (message.action()) {
     case RoomAction::RequestSpeak:
@@ -122,7 +127,7 @@ void BaseRoomVC::handleSocketMsg(const RoomMessage& message) {
     case RoomAction::EndSpeak:
         return displayBubbleObj(message.fromSocketName, "发言结束");
     case RoomAction::StopSoon:
-        return displayNotice("本次交流将在5分钟后结束");
+        return displayNotice(QString("本次交流将在%1分钟后结束").arg(minutesLeft()));
     case RoomAction::Pause:
         return displayNotice(_role == Role::Seller ? "若暂停超过15分钟，则自动结束交流" : "Tavren离开一会，马上回来～");
     default:

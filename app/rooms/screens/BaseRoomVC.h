@@ -51,6 +51,7 @@ private:
     /// For a room that was lost while it was minimised.
     Signal<Ref<Room>> presentRecord();
     void handleSocketMsg(const RoomMessage& message);
+    qint64 minutesLeft() const;
     void releaseService();
     /// Whoever has the meeting left, this screen or the shell.
     void closeWhenLeft();

@@ -66,6 +66,10 @@ Ref<Room> BaseRoomService::room() const {
     return _visit && _visit->hasEntered ? _visit->room : nullptr;
 }
 
+qint64 BaseRoomService::bookedSeconds() const {
+    return room()->timeInfo()->duration().toInt() * qint64(60);
+}
+
 Ref<RoomMember> BaseRoomService::member(const QString& userId) const {
     const auto found = std::ranges::find(_members, userId, &RoomMember::userId);
     return found == _members.end() ? nullptr : *found;

@@ -30,6 +30,8 @@ public:
 
     /// Null until it has entered, and after the visit.
     Ref<Room> room() const;
+    /// Only in a room.
+    qint64 bookedSeconds() const;
     /// Whether the meeting goes on in that room.
     bool isInMeeting() const { return room() && ending() == RoomAction::None; }
     /// The guests in the order of their booking, then the host. They stay after the visit.

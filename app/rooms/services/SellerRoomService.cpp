@@ -50,10 +50,6 @@ Signal<Unit> SellerRoomService::exitRoom() {
     return BaseRoomService::exitRoom();
 }
 
-qint64 SellerRoomService::bookedSeconds() const {
-    return room()->timeInfo()->duration().toInt() * qint64(60);
-}
-
 void SellerRoomService::notifyCreateRoom() {
     sayToAll(RoomAction::CreateRoom)
         .start([] { logRoom("Notify create room success"); },

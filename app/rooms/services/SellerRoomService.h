@@ -47,7 +47,6 @@ private:
     void onPauseTick() override;
     void reset() override;
 
-    qint64 bookedSeconds() const;
     Signal<QString> createConference(const Ref<Room>& room);
     void notifyCreateRoom();
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.

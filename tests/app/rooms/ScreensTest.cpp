@@ -304,6 +304,18 @@ TEST_F(RoomScreens, ADoubleTapGivesTheFloorBackAndDoesNotAskForItAgain) {
     EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
 }
 
+TEST_F(RoomScreens, TheWarningOfTheEndNamesTheMinutesThatAreLeft) {
+    for (const auto& [served, minutes] : {std::pair(1499, "5"), {1690, "2"}}) {
+        openAsHostAt(served);
+        user.wait(1s);
+        const QString warning = QString("  本次交流将在%1分钟后结束  ").arg(minutes);
+        user.waitUntil([&] { return user.sees(warning); }, warning);
+        user.back();
+        user.tap("退出");
+        awaitLoading();
+    }
+}
+
 TEST_F(RoomScreens, TheMeetingEndsOnTheHostsScreenWhenItsTimeIsUp) {
     SocketPeer guest(MeetingSlotId, Guest.id);
     openAsHostAt(1790);
