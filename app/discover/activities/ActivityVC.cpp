@@ -94,7 +94,7 @@ private:
 
     void doShare() {
         if (_activity)
-            SocialService::shareWithlink(_activity->link(), *this, "【Mirovo】" + _activity->title(), _activity);
+            SocialService::shareWithlink(_activity->link(), "【Mirovo】" + _activity->title(), _activity);
     }
 
     Outlet<ActivityHeadView> _headView{this, "headView"};

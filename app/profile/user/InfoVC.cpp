@@ -144,8 +144,8 @@ void InfoVC::toggleFollow() {
 }
 
 void InfoVC::share() {
-    SocialService::shareWithlink(_user->link(), *this,
-                                 QString("【Mirovo】%1 约你视频聊天啦，快Mirovo见吧").arg(_user->name()), _user);
+    SocialService::shareWithlink(_user->link(), QString("【Mirovo】%1 约你视频聊天啦，快Mirovo见吧").arg(_user->name()),
+                                 _user);
 }
 
 } // namespace mirovo

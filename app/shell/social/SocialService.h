@@ -20,10 +20,9 @@ public:
     /// What a report is about.
     using Reported = std::variant<Ref<Topic>, Ref<Activity>, Ref<User>>;
 
-    /// Shows the share sheet over the navigation that `screen` lies in. The page gets the app's logo as its thumbnail.
+    /// Shows the share sheet. The page gets the app's logo as its thumbnail.
     /// `edit` adds the entries with which the owner of a topic edits or deletes it.
-    static void shareWithlink(const QString& link, ViewController& screen, const QString& title, const Reported& data,
-                              bool edit = false);
+    static void shareWithlink(const QString& link, const QString& title, const Reported& data, bool edit = false);
     static QString uuid();
     static void copy(const QString& text);
 

@@ -52,8 +52,7 @@ void copyLink(const QString& link) {
 
 } // namespace
 
-void SocialService::shareWithlink(const QString& link, ViewController& screen, const QString& title,
-                                  const Reported& data, bool edit) {
+void SocialService::shareWithlink(const QString& link, const QString& title, const Reported& data, bool edit) {
     const SharedPage page{link, title, "", pngData(imageNamed("icon_aboutUs_logo"))};
     QList<ShareSheet::Item> items{
         {"微信好友", "icn_weixin", [page] { shareToWeChat(page, WeChatScene::Chat); }},
@@ -66,8 +65,7 @@ void SocialService::shareWithlink(const QString& link, ViewController& screen, c
         items.append({"编辑话题", "icn_edit", [] { ModelCenter::sharedCenter().editTopicSignal.send(); }});
         items.append({"删除话题", "icn_delete", [] { ModelCenter::sharedCenter().deleteTopicSignal.send(); }});
     }
-    ShareSheet::show(screen.navigationController() ? screen.navigationController()->view() : screen.view(), "分享",
-                     items);
+    ShareSheet::show("分享", items);
 }
 
 QString SocialService::uuid() {

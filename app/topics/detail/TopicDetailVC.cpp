@@ -115,7 +115,7 @@ bool TopicDetailVC::isOwn() const {
 }
 
 void TopicDetailVC::share() {
-    SocialService::shareWithlink(_topic->link(), *this, "【Mirovo】" + _topic->title(), _topic, isOwn());
+    SocialService::shareWithlink(_topic->link(), "【Mirovo】" + _topic->title(), _topic, isOwn());
 }
 
 void TopicDetailVC::proposeTime() {

@@ -72,7 +72,8 @@ void NavigationBar::setPreviousBar(const NavigationBar* previous) {
 }
 
 bool NavigationBar::event(QEvent* event) {
-    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+    // While it is hidden, Qt sends no request for a layout.
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest || event->type() == QEvent::Show)
         arrange();
     return View::event(event);
 }

@@ -69,7 +69,7 @@ bool TextField::setFormProperty(const FormProperty& property) {
 }
 
 bool TextField::event(QEvent* event) {
-    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest || event->type() == QEvent::Show)
         placeRightView();
     return QLineEdit::event(event);
 }

@@ -2,14 +2,15 @@
 
 #include "app/ui/Controls.h"
 #include "app/ui/pictures/Images.h"
+#include "app/ui/screens/Window.h"
 
 #include <QGridLayout>
 
 namespace mirovo {
 
-void ShareSheet::show(QWidget& view, const QString& title, const QList<Item>& items) {
+void ShareSheet::show(const QString& title, const QList<Item>& items) {
     auto* sheet = new ShareSheet(title, items);
-    sheet->attach(view);
+    sheet->attach(keyWindow());
     sheet->appear(true);
 }
 

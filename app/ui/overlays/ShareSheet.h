@@ -5,7 +5,7 @@
 
 namespace mirovo {
 
-/// A titled panel of picture buttons, five to a line, that slides up from the bottom of a view.
+/// A titled panel of picture buttons, five to a line, that slides up from the bottom of the window.
 class ShareSheet : public Overlay {
 public:
     struct Item {
@@ -15,7 +15,7 @@ public:
     };
 
     /// The sheet goes at a tap on an item, whose action then runs, and at a tap on "取消" or beside it.
-    static void show(QWidget& view, const QString& title, const QList<Item>& items);
+    static void show(const QString& title, const QList<Item>& items);
 
 private:
     ShareSheet(const QString& title, const QList<Item>& items);

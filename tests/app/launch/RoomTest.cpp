@@ -2,6 +2,7 @@
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/routes/Purchases.h"
+#include "app/shell/social/SocialService.h"
 #include "tests/app/launch/AppTest.h"
 
 namespace mirovo {
@@ -59,6 +60,15 @@ TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySizeAndHidesNothing) {
     EXPECT_TRUE(user.sees("回到房间"));
     user.tap("退出");
     EXPECT_EQ(pageEnd(), 700);
+}
+
+TEST_F(MinimisedRoom, TheShareSheetLiesOverItsBar) {
+    launch(Guest);
+    minimise(Role::Buyer);
+    SocialService::shareWithlink("https://example.org", "Mirovo", center.loginUser());
+    user.settle();
+    user.tap("复制链接");
+    user.answer("好的");
 }
 
 TEST_F(MinimisedRoom, ComesBackOnTheScreenOfItsRoleAndKind) {

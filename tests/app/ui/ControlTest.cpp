@@ -154,6 +154,22 @@ TEST_F(Controls, ABarsPictureLetsTheScreenShineThrough) {
     }
 }
 
+TEST_F(Controls, ABarButtonThatAppearsWhileItsScreenIsCoveredTakesItsPlace) {
+    const ScreenPtr screen = show<ViewController>();
+    NavigationBar& bar = screen->navigationBar();
+    Button& first = bar.addRightButton("搜索", {}, {});
+    Button& second = bar.addRightButton("发布", {}, {});
+    second.hide();
+    window.resize(window.width() + 50, window.height());
+    user.settle();
+    bar.parentWidget()->hide();
+    second.show();
+    user.settle();
+    bar.parentWidget()->show();
+    user.settle();
+    EXPECT_EQ(second.geometry().right() + 1, first.x());
+}
+
 } // namespace
 
 } // namespace mirovo
