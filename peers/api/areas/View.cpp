@@ -105,8 +105,13 @@ QJsonObject View::profile(const User& user) const {
 }
 
 QJsonObject View::account(const User& user) const {
+    // What they find under their own orders; others see how many people they have met.
+    const auto isListed = [&](const Order& order) {
+        return order.state != OrderState::Unpaid && (order.buyerId == user.id || store.slotOf(order).hostId == user.id);
+    };
     return profile(user) + QJsonObject{{"telephone", user.telephone},
                                        {"name", user.name},
+                                       {"order_count", store.orders.count(isListed)},
                                        {"orlith_pd", user.realTimePassword},
                                        {"have_pay_password", int(!user.payPassword.isEmpty())},
                                        {"income_count", yuan(store.balance(user))},

@@ -39,10 +39,14 @@ TEST(Sample, HasOrdersOnEveryTabAndNoticesOfEveryCommonType) {
     ApiServer server;
     const Client host(server, sample::Host);
     const Client guest(server, sample::Guest);
+    auto orders = 0;
     for (const char* status : {"0", "1", "2", "3"}) {
-        EXPECT_FALSE(guest.get("order/my", {{"status", status}}).list().empty()) << status;
+        const auto bought = guest.get("order/my", {{"status", status}, {"page_size", "100"}}).list().size();
+        EXPECT_GT(bought, 0) << status;
+        orders += int(bought);
         EXPECT_FALSE(host.get("order/my_sell", {{"status", status}}).list().empty()) << status;
     }
+    EXPECT_EQ(guest.get("user/my")["order_count"].toInt(), orders);
     std::set<int> types;
     for (const Client& client : {host, guest})
         for (const QJsonValue& notice : client.get("topic/my_notice", {{"page_size", "100"}}).list())
