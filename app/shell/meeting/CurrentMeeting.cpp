@@ -35,7 +35,8 @@ void CurrentMeeting::minimise() {
     center.currentRoom = _record.currentRoom;
     center.conferenceProgressSignal.send(ConferenceProgress::Minimised);
     _endNotice = _service->endNotice().first().listen([this](const QString& text) {
-        Alert::show("温馨提示", text, "好的");
+        // A list of meetings under the bar still offers the way into the room.
+        Alert::ask({"温馨提示", text, "好的"}).start([] { ModelCenter::sharedCenter().refreshList.execute(); });
         leave();
     });
 }

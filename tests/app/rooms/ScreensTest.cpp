@@ -346,10 +346,14 @@ TEST_F(RoomScreens, AMinimisedMeetingEndsByItselfAndTellsTheHost) {
     valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime({}, {}, MainQueue::now()));
     openAsHostAt(1790);
     user.back();
+    int refreshCount = 0;
+    const Command<> refresh([&] { ++refreshCount; });
+    ModelCenter::sharedCenter().refreshList.fill(refresh);
     user.wait(10s);
     EXPECT_FALSE(user.question());
     user.wait(1s);
     expectClosingAlert("交流已结束，感谢您的参与", Host.id);
+    EXPECT_EQ(refreshCount, 1) << "the list below still offers the way into the room";
     EXPECT_FALSE(user.sees("回到房间"));
     EXPECT_TRUE(guest.hears(Stop));
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
