@@ -92,10 +92,10 @@ bool BuyerRoomService::awaitsStart() const {
 }
 
 void BuyerRoomService::repeatSpeakState() {
-    const SpeakState state = myself()->speakState();
-    if (state != SpeakState::None)
+    const Ref<RoomMember> me = myself();
+    if (me && me->speakState() != SpeakState::None)
         (void)sayTo(member(room()->user()->userId()),
-                    state == SpeakState::Speaking ? RoomAction::Speaking : RoomAction::RequestSpeak);
+                    me->speakState() == SpeakState::Speaking ? RoomAction::Speaking : RoomAction::RequestSpeak);
 }
 
 void BuyerRoomService::onRespondSpeak(bool granted) {
