@@ -1,8 +1,15 @@
 #include "app/rooms/services/Latecomers.h"
 
+#include "app/base/MainQueue.h"
 #include "app/data/ModelCenter.h"
 
 namespace mirovo {
+
+namespace {
+
+constexpr auto RetryDelay = 10s;
+
+} // namespace
 
 void Latecomers::onLogin(const QString& userId, const QString& socketId) {
     if (_strangers.contains(userId))
@@ -12,17 +19,24 @@ void Latecomers::onLogin(const QString& userId, const QString& socketId) {
 }
 
 void Latecomers::ask() {
-    if (_isAsking || _unknown.empty() || !ModelCenter::sharedCenter().loginUser())
+    if (_isAsking || _unknown.empty())
         return;
     _isAsking = true;
     const auto goOn = [this] {
         _isAsking = false;
         ask();
     };
-    const auto answered = [this, asked = std::exchange(_unknown, {})](const Ref<Room>& present) {
-        onAnswer(asked, present->buyer());
+    const SocketIds asked = std::exchange(_unknown, {});
+    const auto askAgainLater = [this, asked, goOn] {
+        _unknown.insert(asked.begin(), asked.end());
+        MainQueue::after(_bag, RetryDelay, goOn);
     };
-    Room::roomInfo(_orderId).finally(goOn).subscribe(_bag, answered);
+    const auto isLoggedIn = ModelCenter::sharedCenter().loginUser() != nullptr;
+    (isLoggedIn ? Room::roomInfo(_orderId) : Signal<Ref<Room>>::empty())
+        .onSuccess(goOn)
+        .onEmpty(askAgainLater)
+        .onError(askAgainLater)
+        .subscribe(_bag, [this, asked](const Ref<Room>& present) { onAnswer(asked, present->buyer()); });
 }
 
 void Latecomers::onAnswer(const SocketIds& asked, const Refs<User>& booked) {

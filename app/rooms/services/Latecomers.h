@@ -9,7 +9,8 @@ namespace mirovo {
 
 /// Finds out about those on the room socket whom the room's record doesn't name. Places are sold until the meeting
 /// begins, so they may have booked since. They may also be anybody, since the socket's login proves nobody's name: so
-/// there is one question at a time, and none twice for a name without a booking.
+/// there is one question at a time, and none twice for a name without a booking. A question that got no answer, or that
+/// nobody is logged in to ask, comes again later.
 class Latecomers {
 public:
     struct Guest {

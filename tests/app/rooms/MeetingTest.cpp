@@ -17,6 +17,7 @@ class Meeting : public RoomTest {
 protected:
     /// In seconds. The service's clock also goes on by itself.
     static constexpr double Inaccuracy = 60;
+    static constexpr auto RoomPath = "api/video/room";
 
     void enterBoth(bool sendOnStartService = false) {
         valueOf(host->enterRoom(roomAs(Host)));
@@ -208,7 +209,6 @@ TEST_F(Meeting, AnEntryFindsTheStackLoggedOutAndLogsItInByItself) {
 }
 
 TEST_F(Meeting, StrangersOnTheSocketAreAskedAboutTogetherAndOnce) {
-    constexpr auto RoomPath = "api/video/room";
     enterBoth();
     api.clearRequests();
     api.misbehave(RoomPath, peers::Fault::hold());
@@ -235,8 +235,15 @@ TEST_F(Meeting, AGuestWhoHasBookedSinceTheOthersCameTakesPartToo) {
     api.confirmPayment(valueOf(Order::payOrderWithId(MeetingSlotId, PayType::WeChat))["prepayid"].toString());
     api.actAs(Host);
     conference.add(latecomer);
+    // The first question about them gets no answer.
+    api.misbehave(RoomPath, peers::Fault::cut());
+    api.clearRequests();
     const SocketPeer phone(MeetingSlotId, latecomer);
+    ASSERT_TRUE(runUntil([&] { return api.requests(RoomPath).size() == 2; }));
+    user.settle();
+    api.behave();
 
+    clock.advance(10s);
     ASSERT_TRUE(runUntil([&] { return host->member(latecomer) && guest->member(latecomer); }));
     EXPECT_EQ(host->members().back(), host->myself());
     EXPECT_EQ(conference.members[latecomer].forwarded, 3U);
