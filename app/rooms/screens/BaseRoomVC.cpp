@@ -1,5 +1,6 @@
 #include "app/rooms/screens/BaseRoomVC.h"
 
+#include "app/base/Combine.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/shell/meeting/CurrentMeeting.h"
@@ -103,11 +104,12 @@ void BaseRoomVC::handleRoomInfo() {
         logRoom("收到消息 %1", message->description());
         handleSocketMsg(*message);
     });
-    service().endNotice().subscribe(bag(), [this](const QString& text) { quitFromRoom(text); });
+    merge(service().endNotice(), service().lossNotice()).subscribe(bag(), [this](const QString& text) {
+        quitFromRoom(text);
+    });
     service().onDidLeaveErrorSig.subscribe(bag(), [this](int reason) {
         logRoom("异常退出房间 %1", QString::number(reason));
         releaseService();
-        quitFromRoom("网络异常，请重新进入聊天室～");
     });
 }
 

@@ -160,6 +160,14 @@ Signal<QString> BaseRoomService::endNotice() const {
         });
 }
 
+Signal<QString> BaseRoomService::lossNotice() const {
+    const auto isMove = [](RoomAction reason) { return reason == RoomAction::CreateRoom; };
+    return merge(onDidLeaveErrorSig.map([] { return QString("网络异常，请重新进入聊天室～"); }),
+                 ending.signal().filter(isMove).map([] {
+                     return QString("Tavren网络不稳定，请重新进入聊天室～");
+                 }));
+}
+
 std::function<void()> BaseRoomService::resetOfThisVisit() {
     return [self = weak_from_this(), visit = std::weak_ptr(_visitEnded)] {
         if (const auto service = self.lock(); service && service->_visitEnded == visit.lock())

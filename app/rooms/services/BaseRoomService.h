@@ -26,6 +26,7 @@ public:
     virtual Signal<Unit> enterRoom(const Ref<Room>& room);
     Signal<Unit> exitRoom() override;
     Signal<QString> endNotice() const override;
+    Signal<QString> lossNotice() const override;
     bool switchCamera();
 
     /// Null until it has entered, and after the visit.

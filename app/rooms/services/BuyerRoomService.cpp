@@ -137,6 +137,8 @@ void BuyerRoomService::onEnd(RoomAction action) {
     const bool wasLeftBehind = ending() == RoomAction::CreateRoom && action != RoomAction::CreateRoom;
     if (ending() != RoomAction::None && !wasLeftBehind)
         return;
+    if (action == RoomAction::CreateRoom)
+        logRoom("创建房间卖家新房间");
     confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     end(action);
 }

@@ -34,11 +34,12 @@ void CurrentMeeting::minimise() {
     center.currentScheduleId = _record.scheduleId;
     center.currentRoom = _record.currentRoom;
     center.conferenceProgressSignal.send(ConferenceProgress::Minimised);
-    _endNotice = _service->endNotice().first().listen([this](const QString& text) {
-        // A list of meetings under the bar still offers the way into the room.
+    _service->lossNotice().subscribe(_notices, [](const QString& text) { Alert::show("温馨提示", text, "好的"); });
+    // A list of meetings under the bar still offers the way into the room.
+    const auto tellAndRefresh = [](const QString& text) {
         Alert::ask({"温馨提示", text, "好的"}).start([] { ModelCenter::sharedCenter().refreshList.execute(); });
-        leave();
-    });
+    };
+    _service->endNotice().first().onValue(tellAndRefresh).subscribe(_notices, [this] { leave(); });
 }
 
 void CurrentMeeting::bringBack() {
@@ -73,7 +74,7 @@ Signal<Unit> CurrentMeeting::whenLeft() const {
 }
 
 void CurrentMeeting::endMinimised() {
-    _endNotice.dispose();
+    _notices.clear();
     ModelCenter& center = ModelCenter::sharedCenter();
     center.currentSellerId = QString();
     center.currentOrderId = QString();

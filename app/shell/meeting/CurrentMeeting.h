@@ -24,7 +24,7 @@ public:
     /// From the first step of the way in. The meeting before must have been left.
     void enter(route::Meeting record, Role role, std::shared_ptr<RoomService> service);
     /// Its screen goes, and the return-to-room bar stands for it. When it ends there, the user is told and the meeting
-    /// is left.
+    /// is left. When only the room is lost, the user is told too, and the bar is the way back.
     void minimise();
     /// Presents the screen of a minimised meeting.
     void bringBack();
@@ -48,7 +48,7 @@ private:
     std::shared_ptr<RoomService> _service;
     Property<bool> _isLeaving;
     Subject<> _leaving;
-    Disposable _endNotice;
+    DisposeBag _notices;
 };
 
 } // namespace mirovo

@@ -17,6 +17,8 @@ public:
     virtual Signal<Unit> exitRoom() = 0;
     /// Sends the text for the user once the meeting is over.
     virtual Signal<QString> endNotice() const { return Signal<QString>::never(); }
+    /// Sends the text for a user who is out of the room while the meeting goes on, and has to enter it again.
+    virtual Signal<QString> lossNotice() const { return Signal<QString>::never(); }
 };
 
 } // namespace mirovo

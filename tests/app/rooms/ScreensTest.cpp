@@ -81,6 +81,15 @@ protected:
         EXPECT_EQ(user.screenName(), "Home");
     }
 
+    /// The bar is the way back.
+    void expectToldOfLossAndReturn(const QString& text = "网络异常，请重新进入聊天室～") {
+        user.waitUntil([&] { return Question::current(); }, "an alert");
+        EXPECT_EQ(user.question(), (Question::Texts{"温馨提示", text, "好的"}));
+        EXPECT_FALSE(Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera));
+        user.answer("好的");
+        user.tap("回到房间");
+    }
+
     void recordNewConference() {
         valueOf(roomAs(Host)->updateLive("7001"));
         api.actAs(Guest);
@@ -149,8 +158,7 @@ TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndComesBackToANewConfere
     conference.forget();
     recordNewConference();
     host->say(CreateRoom);
-    EXPECT_TRUE(runUntil([] { return !Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera); }));
-    user.tap("回到房间");
+    expectToldOfLossAndReturn("Tavren网络不稳定，请重新进入聊天室～");
     awaitLoading();
     EXPECT_EQ(user.screenName(), "BuyerRoomVC");
     EXPECT_FALSE(user.question());
@@ -162,7 +170,8 @@ TEST_F(RoomScreens, AMinimisedGuestInAnOldConferenceIsToldOfTheEndToo) {
     user.back();
     recordNewConference();
     host->say(CreateRoom);
-    EXPECT_TRUE(runUntil([] { return !Mdl_VideoCaptureIsStarted(MdlVideoFrontCamera); }));
+    user.waitUntil([&] { return Question::current(); }, "an alert");
+    user.answer("好的");
     host->say(Stop);
     expectClosingAlert("交流已结束，感谢您的参与", Guest.id);
 }
@@ -251,7 +260,7 @@ TEST_F(RoomScreens, ARoomThatWasLostAndEndedWhileMinimisedIsNotEnteredAgain) {
     conference.remove(Guest.id, MTC_CONF_REASON_OFFLINE);
     valueOf(roomAs(Host)->closeLive(MeetingSlotId));
     api.actAs(Guest);
-    user.tap("回到房间");
+    expectToldOfLossAndReturn();
     expectClosingAlert("交流已结束", Guest.id);
 }
 
@@ -552,7 +561,7 @@ TEST_F(RoomScreens, AMinimisedRoomGivesWayToAnotherAndIsEnteredAnewWhenItWasLost
     user.back();
     conference.remove(Host.id, MTC_CONF_REASON_OFFLINE);
     expectGone(Host.id);
-    user.tap("回到房间");
+    expectToldOfLossAndReturn();
     awaitLoading();
     EXPECT_TRUE(conference.members.contains(Host.id));
 

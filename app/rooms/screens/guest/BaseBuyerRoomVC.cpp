@@ -2,7 +2,6 @@
 
 #include "app/base/Combine.h"
 #include "app/data/User.h"
-#include "app/rooms/RoomLog.h"
 #include "app/rooms/conference/DeviceManager.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 
@@ -30,11 +29,6 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
         displayTipOfState();
-    });
-    const auto isMove = [](RoomAction ending) { return ending == RoomAction::CreateRoom; };
-    service().ending.signal().filter(isMove).subscribe(bag(), [this] {
-        logRoom("创建房间卖家新房间");
-        quitFromRoom("Tavren网络不稳定，请重新进入聊天室～");
     });
 }
 
