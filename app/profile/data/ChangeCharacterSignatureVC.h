@@ -18,6 +18,7 @@ public:
 private:
     void viewDidLoad() override;
     void viewDidAppear() override { _textView->setFocus(); }
+    bool hasUnsavedChanges() const override { return _textView->text() != _str; }
     void save();
     void handOver(const QString& text) const;
 

@@ -15,6 +15,7 @@ public:
 private:
     void viewDidLoad() override;
     void viewDidAppear() override { _textField->setFocus(); }
+    bool hasUnsavedChanges() const override { return _textField->text() != _text; }
     void save();
 
     Outlet<TextField> _textField{this, "textField"};

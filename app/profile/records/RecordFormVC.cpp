@@ -46,6 +46,7 @@ void RecordFormVC::viewDidLoad() {
     _subjectField->setText(_initial.subject);
     _degreeRow->setValue(_initial.degree);
     showPeriod(_initial.period);
+    _initial = values();
     merge(_placeField->textSignal(), _subjectField->textSignal(), _degreeRow->valueSignal(), _startRow->valueSignal(),
           _endRow->valueSignal())
         .subscribe(bag(), [this] { updateSaveButton(); });
@@ -84,9 +85,13 @@ void RecordFormVC::setLast(bool isLast) {
     _endRow->setValue({});
 }
 
-void RecordFormVC::saveClick() {
+RecordFormVC::Values RecordFormVC::values() const {
     const QString period = _startRow->value() + PeriodSeparator + (isLast() ? UntilNow : _endRow->value());
-    submit(save({_placeField->text(), _subjectField->text(), period, _degreeRow->value()}), [this] { popSelf(); });
+    return {_placeField->text(), _subjectField->text(), period, _degreeRow->value()};
+}
+
+void RecordFormVC::saveClick() {
+    submit(save(values()), [this] { popSelf(); });
 }
 
 } // namespace mirovo

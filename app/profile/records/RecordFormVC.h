@@ -25,6 +25,8 @@ protected:
         /// "2010-09-01－2014-07-01" or "2010-09-01－至今".
         QString period;
         QString degree = {};
+
+        bool operator==(const Values&) const = default;
     };
 
     RecordFormVC(Description description, Values initial);
@@ -36,6 +38,8 @@ protected:
 private:
     QString loadNibName() const override { return "RecordFormVC"; }
     void viewDidLoad() override;
+    bool hasUnsavedChanges() const override { return values() != _initial; }
+    Values values() const;
     void showPeriod(const QString& period);
     void updateSaveButton();
     void chooseDegree();

@@ -1,4 +1,5 @@
 #include "app/data/Service.h"
+#include "app/shell/text/Wording.h"
 #include "app/ui/Screen.h"
 
 namespace mirovo {
@@ -11,18 +12,15 @@ public:
     FeedbackVC() { action("touchCommit", &FeedbackVC::touchCommit); }
 
 private:
+    bool hasUnsavedChanges() const override { return !_enteringTextView->text().isEmpty(); }
+
     void touchCommit() {
-        endEditing(view());
         // An untouched field has a null text, which would count as a missing one.
-        const QString text = _enteringTextView->text();
-        whileLoading(Service::feedback(text.isNull() ? QString("") : text))
-            .subscribe(
-                bag(),
-                [this] {
-                    popSelf();
-                    Alert::show("反馈成功", " ", "确认");
-                },
-                [](const Error& error) { Alert::show("反馈失败", error, "确认"); });
+        const Signal<bool> sending = Service::feedback(notNull(_enteringTextView->text()));
+        submit(sending.onError(Alert::reporter("反馈失败")), [this] {
+            popSelf();
+            Alert::show("反馈成功", " ", "确认");
+        });
     }
 
     Outlet<TextField> _enteringTextView{this, "enteringTextView"};

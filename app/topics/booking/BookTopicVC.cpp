@@ -54,6 +54,8 @@ private:
             setTopic(_request.topic);
     }
 
+    bool hasUnsavedChanges() const override { return _termsView->isChanged() || !_noteView->text().isEmpty(); }
+
     void setTopic(const Ref<Topic>& topic) {
         _request.topic = topic;
         _topicRow->setValue(topic->title());

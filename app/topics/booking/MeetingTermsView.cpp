@@ -19,6 +19,11 @@ void MeetingTermsView::setTerms(const QDateTime& start, int minutes, const Numbe
     _minutes = minutes;
     _priceField->setText(price.toString());
     showChoices();
+    _initial = answers();
+}
+
+QStringList MeetingTermsView::answers() const {
+    return {_dateRow->value(), _timeRow->value(), _durationRow->value(), _priceField->text()};
 }
 
 QString MeetingTermsView::whatIsMissing() const {

@@ -17,6 +17,8 @@ public:
     QDateTime start() const { return {_day, _time}; }
     int minutes() const { return _minutes; }
     Number price() const { return _priceField->amount(); }
+    /// Whether they are other terms than those of `setTerms`.
+    bool isChanged() const { return answers() != _initial; }
     /// What the user has still to do, as a sentence for them; empty when the terms are complete.
     QString whatIsMissing() const;
 
@@ -25,6 +27,7 @@ private:
     void chooseTime();
     void chooseDuration();
     void showChoices();
+    QStringList answers() const;
 
     Outlet<ChoiceRow> _dateRow{this, "dateRow"};
     Outlet<ChoiceRow> _timeRow{this, "timeRow"};
@@ -34,6 +37,7 @@ private:
     QDate _day;
     QTime _time;
     int _minutes = 0;
+    QStringList _initial = QStringList(4);
 };
 
 } // namespace mirovo

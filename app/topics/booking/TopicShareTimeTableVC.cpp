@@ -23,6 +23,10 @@ void TopicShareTimeTableVC::viewDidLoad() {
     _placesRow->setValue(_schedule->qty().toString());
 }
 
+bool TopicShareTimeTableVC::hasUnsavedChanges() const {
+    return _termsView->isChanged() || _placesRow->value() != (_schedule ? _schedule->qty().toString() : QString());
+}
+
 void TopicShareTimeTableVC::choosePlaces() {
     const QStringList places{"1", "2", "3", "4", "5"};
     pickRow(keyWindow(), places, int(places.indexOf(_placesRow->value()))).subscribe(bag(), [this, places](int row) {

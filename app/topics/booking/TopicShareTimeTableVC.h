@@ -13,6 +13,7 @@ public:
 
 private:
     void viewDidLoad() override;
+    bool hasUnsavedChanges() const override;
     void choosePlaces();
     void save();
 

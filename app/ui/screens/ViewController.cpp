@@ -140,7 +140,8 @@ void ViewController::popSelf(bool animated) {
 }
 
 void ViewController::goBack() {
-    if (!hasUnsavedChanges())
+    // What has been submitted reaches the service also without this screen.
+    if (_submitting || !hasUnsavedChanges())
         return popSelf();
     Alert::confirm("温馨提示", "内容还没有提交，确定要离开吗？", "继续填写", "离开").subscribe(_bag, [this] {
         popSelf();

@@ -80,6 +80,7 @@ TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {
     user.press(Qt::Key_Backspace);
     EXPECT_EQ(user.text("textView"), signature.chopped(1));
     user.back();
+    user.answer("离开");
 
     user.tap("昵称");
     user.type("textField", "小满");
@@ -362,9 +363,19 @@ TEST_F(Profile, TheBackArrowAsksBeforeItThrowsAwayWhatWasWritten) {
         user.type("textField", "苏满");
         user.tap("保存");
     };
+    const auto edit = [this](const QString& field) { return [this, field] { user.type(field, "苏满"); }; };
+    const auto choosePlaces = [this] { choose("人数", "2"); };
     const std::tuple<Account, QStringList, std::function<void()>> forms[] = {
         {Host, {"我的话题", "发布"}, writeTopic},
+        {Host, {"我的话题", "titleLabel", "添加时间"}, choosePlaces},
         {Guest, {"我的订单", "待评价", "去评价"}, writeReview},
+        {Guest, {"关注Tavren", "nameLabel", "发起预约"}, [this] { user.type("priceField", "150"); }},
+        {Guest, {"关注Tavren", "nameLabel", "发起预约"}, edit("noteView")},
+        {Guest, {"avatarBtn", "昵称"}, edit("textField")},
+        {Guest, {"avatarBtn", "个性签名"}, edit("textView")},
+        {Guest, {"tipView", "工作经历", "拾光文化"}, edit("placeField")},
+        {Guest, {"tipView", "教育经历", "添加更多教育经历"}, edit("subjectField")},
+        {Guest, {"设置", "意见反馈"}, edit("enteringTextView")},
         {Guest, {"tipView"}, applyAsHost}};
     for (const auto& [owner, way, write] : forms) {
         SCOPED_TRACE(way.last().toStdString());
