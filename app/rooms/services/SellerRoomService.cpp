@@ -100,6 +100,7 @@ Signal<Unit> SellerRoomService::pause() {
                            ->updateTimePauseTime({}, ServiceClock::now(), {})
                            .flatMap([this] { return sayToAll(RoomAction::Pause); })
                            .onError([this] { takeBackPause(); })
+                           .onEmpty([this] { _isPauseInDoubt = true; })
                            .onValue(paused);
     return transition(steps.toUnit(), [this] { startTimerForService(); });
 }

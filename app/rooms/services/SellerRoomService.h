@@ -59,8 +59,8 @@ private:
     void notify(RoomAction action, qint64 content = 0) { (void)sayToAll(action, content); }
 
     bool _hasNewConference = false;
-    /// The API server may have recorded a pause whose answer or echo was lost. After 15 minutes of it nobody gets in,
-    /// so it is taken back with each report until that succeeds.
+    /// The API server may have recorded a pause whose answer or echo was lost, or came too late for the login that had
+    /// asked. After 15 minutes of it nobody gets in, so it is taken back with each report until that succeeds.
     bool _isPauseInDoubt = false;
     bool _sendEndSoon = false;
     /// A transition that is overtaken by the next ends without a trace.

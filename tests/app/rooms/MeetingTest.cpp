@@ -370,6 +370,17 @@ TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
     serve(60s);
     EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
 
+    // Or it comes when the host has signed in anew.
+    api.clearRequests();
+    api.misbehave(ChangePath, peers::Fault::hold());
+    const Recorder late(host->pause());
+    ASSERT_TRUE(runUntil([&] { return !api.requests(ChangePath).empty(); }));
+    api.actAs(Host);
+    api.behave();
+    ASSERT_TRUE(runUntil([&] { return late.hasEnded(); }));
+    serve(60s);
+    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused()) << "after 15 minutes nobody would get in";
+
     valueOf(host->pause());
     api.misbehave(ChangePath, peers::Fault::refuse("no"));
     errorOf(host->resume());
