@@ -23,6 +23,8 @@ void ChangeCharacterSignatureVC::viewDidLoad() {
     setTitle(titles[int(_type)]);
     _textView->setPlaceholderText(placeholders[int(_type)]);
     _textView->setText(_str);
+    // The view has its own idea of some characters, such as line ends.
+    _str = _textView->text();
     navigationBar().addRightButton("保存", {}, [this] { save(); });
 }
 

@@ -76,6 +76,11 @@ TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {
 
     // Without a tap, editing goes on where the text ends.
     const QString signature = center.loginUser()->aboutMe();
+    center.loginUser()->aboutMe = signature + "\r\n";
+    user.tap("个性签名");
+    user.back();
+    EXPECT_FALSE(user.question()) << "nothing was written";
+    center.loginUser()->aboutMe = signature;
     user.tap("个性签名");
     user.press(Qt::Key_Backspace);
     EXPECT_EQ(user.text("textView"), signature.chopped(1));
