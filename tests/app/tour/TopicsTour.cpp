@@ -30,6 +30,8 @@ TEST_F(GuestTopicsTour, LeadsThroughEveryScreen) {
     at("BookTopicVC", "proposal");
     lookAt("topicRow", "ChooseTopicVC", "proposal-topic");
     user.back();
+    at("BookTopicVC", "proposal-leave");
+    user.answer("离开");
     user.back();
 
     open(*window.visibleViewController(), route::TopicDetail{topicWithId("202")});
