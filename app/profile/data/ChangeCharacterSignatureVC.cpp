@@ -35,7 +35,8 @@ void ChangeCharacterSignatureVC::save() {
     if (_mode == Mode::Save) {
         const ProfileChange change =
             _type == Type::Identity ? ProfileChange{.idInfo = text} : ProfileChange{.aboutMe = text};
-        return submit(change.save(), [this] { popSelf(); });
+        return submit(
+            change.save(), [this] { popSelf(); }, Cover::Page);
     }
     handOver(text);
     popSelf();

@@ -17,10 +17,11 @@ private:
     void touchCommit() {
         // An untouched field has a null text, which would count as a missing one.
         const Signal<bool> sending = Service::feedback(notNull(_enteringTextView->text()));
-        submit(sending.onError(Alert::reporter("反馈失败")), [this] {
+        const auto thank = [this] {
             popSelf();
             Alert::show("反馈成功", " ", "确认");
-        });
+        };
+        submit(sending.onError(Alert::reporter("反馈失败")), thank, Cover::Page);
     }
 
     Outlet<TextField> _enteringTextView{this, "enteringTextView"};

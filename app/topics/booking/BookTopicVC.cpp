@@ -72,10 +72,11 @@ private:
         const Signal<bool> asking = Topic::bookTopicWithId(
             topic->topicId(), _request.sellerId, topic->title(), _termsView->price(),
             formatDate(_termsView->start(), "yyyy-MM-dd HH:mm:ss"), _termsView->minutes(), notNull(_noteView->text()));
-        submit(asking.onError(Alert::reporter("预约失败")), [this] {
+        const auto confirm = [this] {
             popSelf();
             Alert::show("预约已发出", "Tavren接受后，会在“我的消息”里通知您支付", "好的");
-        });
+        };
+        submit(asking.onError(Alert::reporter("预约失败")), confirm, Cover::Page);
     }
 
     Outlet<ChoiceRow> _topicRow{this, "topicRow"};

@@ -404,6 +404,25 @@ TEST_F(Profile, TheBackArrowAsksBeforeItThrowsAwayWhatWasWritten) {
     }
 }
 
+TEST_F(Profile, ALongerTextIsThereUntilTheServiceHasTakenIt) {
+    const std::tuple<QStringList, QString, QString, QString> forms[] = {
+        {{"avatarBtn", "个性签名"}, "textView", "保存", "api/user/perfect"},
+        {{"设置", "意见反馈"}, "enteringTextView", "提交", "api/feedback/create"}};
+    for (const auto& [way, field, button, path] : forms) {
+        SCOPED_TRACE(field.toStdString());
+        openMine(way.first());
+        user.tap(way.last());
+        user.type(field, "慢慢来");
+        const auto sendAndGoBack = [&] {
+            user.tap(button);
+            EXPECT_THROW(user.back(), DriverError);
+        };
+        whileHeld(path, sendAndGoBack, Fault::refuse("忙"));
+        user.answer(user.question()->cancelButton);
+        EXPECT_EQ(user.text(field), "慢慢来");
+    }
+}
+
 TEST_F(Profile, AHostsPageStandsWithoutItsTopicsAndTellsOnlyOfAFollowThatWasMade) {
     service.misbehave("api/topic/user_list", Fault::refuse("忙"));
     go(route::UserPage{Host.id});
