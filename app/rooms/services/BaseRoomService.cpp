@@ -163,9 +163,7 @@ Signal<QString> BaseRoomService::endNotice() const {
 Signal<QString> BaseRoomService::lossNotice() const {
     const auto isMove = [](RoomAction reason) { return reason == RoomAction::CreateRoom; };
     return merge(onDidLeaveErrorSig.map([] { return QString("网络异常，请重新进入聊天室～"); }),
-                 ending.signal().filter(isMove).map([] {
-                     return QString("Tavren网络不稳定，请重新进入聊天室～");
-                 }));
+                 ending.signal().filter(isMove).map([] { return QString("Tavren网络不稳定，请重新进入聊天室～"); }));
 }
 
 std::function<void()> BaseRoomService::resetOfThisVisit() {
