@@ -101,8 +101,13 @@ void Window::remove(Screens::iterator first, Screens::iterator last) {
 
 void Window::setBottomInset(int inset) {
     _bottomInset = inset;
+    QList<QPointer<ScreenPage>> pages;
     for (QWidget* widget : findChildren<QWidget*>())
         if (auto* page = dynamic_cast<ScreenPage*>(widget))
+            pages << page;
+    // A list that is given another height drops rows.
+    for (const QPointer<ScreenPage>& page : pages)
+        if (page)
             page->arrange();
 }
 

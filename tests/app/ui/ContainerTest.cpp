@@ -186,6 +186,22 @@ TEST_F(Containers, AListAboveTheWindowsOwnBarIsWhereItWasWhenItComesBack) {
     EXPECT_EQ(scrollView->contentOffset(), offset);
 }
 
+TEST_F(Containers, APageMayDropRowsWhenTheWindowsOwnBarTakesItsRoom) {
+    struct Rows : View {
+        void resizeEvent(QResizeEvent*) override { qDeleteAll(findChildren<QWidget*>(Qt::FindDirectChildrenOnly)); }
+    };
+    const auto list = page("A");
+    window.setRootViewController(std::make_shared<NavigationController>(list));
+    auto* rows = new Rows;
+    pinToEdges(*rows, list->view());
+    user.settle();
+    for (int row = 0; row < 20; ++row)
+        new View(rows);
+    window.setBottomInset(TabBar::BarHeight);
+    user.settle();
+    EXPECT_TRUE(rows->findChildren<QWidget*>().isEmpty());
+}
+
 TEST_F(Containers, EachScreenHasItsOwnBar) {
     const auto a = show<Page>("A", journal);
     const auto b = page("一个非常非常非常非常非常非常非常长的标题");
