@@ -75,10 +75,10 @@ void EchoCanceller::cancel(Frame& microphone) {
 
     const Frame heard = microphone;
     const EchoFilter::Block echo = _filter.predict(_curve.bend(reference));
-    _curve.add(reference, heard);
+    _curve.add(reference, heard, _filter);
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
-    _spectra.add(heard, echo);
+    _spectra.add(heard, echo, _curve.distortion());
     _phases.look(_spectra);
     _loudness.look(_spectra);
     _absence.look(_spectra);
@@ -100,7 +100,7 @@ void EchoCanceller::cancel(Frame& microphone) {
         _filter.learn(left);
 
     if (_phases.hold())
-        _curve.learn(_filter);
+        _curve.learn();
 
     if (const std::optional<float> change = _loudness.change(); change && _state.knowsPath()) {
         _filter.scale(*change);

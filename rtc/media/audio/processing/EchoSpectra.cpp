@@ -31,11 +31,12 @@ void EchoSpectra::transform(Sound& sound, const EchoFilter::Block& newest, Bins&
         bins[bin] = {real[bin], imaginary[bin]};
 }
 
-void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted) {
+void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted, const EchoFilter::Block& distortion) {
     EchoFilter::Block samples;
     std::ranges::copy(heard, samples.begin());
     transform(_heardSound, samples, _heard);
     transform(_echoSound, predicted, _echo);
+    transform(_distortionSound, distortion, _distortion);
     _common = 0;
     _heardSum = 0;
     _echoSum = 0;

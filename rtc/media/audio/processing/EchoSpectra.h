@@ -4,8 +4,8 @@
 
 namespace qivmme::audio {
 
-/// The last 20 ms of the microphone's sound and of the echo that was predicted for it, as spectra of pre-emphasised
-/// sound.
+/// The last 20 ms of the microphone's sound, of the echo that was predicted for it, and of that part of the echo which
+/// comes from the speaker's distortion, as spectra of pre-emphasised sound.
 class EchoSpectra {
 public:
     static constexpr size_t Size = 512;
@@ -17,10 +17,11 @@ public:
 
     EchoSpectra();
 
-    void add(const Frame& heard, const EchoFilter::Block& predicted);
+    void add(const Frame& heard, const EchoFilter::Block& predicted, const EchoFilter::Block& distortion);
 
     const Bins& heard() const { return _heard; }
     const Bins& echo() const { return _echo; }
+    const Bins& distortion() const { return _distortion; }
     // Over all bins: the two sounds' powers, and what they have in common.
     float heardPower() const { return _heardSum; }
     float echoPower() const { return _echoSum; }
@@ -44,8 +45,10 @@ private:
     std::vector<float> _window;
     Sound _heardSound;
     Sound _echoSound;
+    Sound _distortionSound;
     Bins _heard{};
     Bins _echo{};
+    Bins _distortion{};
     float _heardSum = 0;
     float _echoSum = 0;
     float _common = 0;

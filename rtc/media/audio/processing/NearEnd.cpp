@@ -10,6 +10,8 @@ constexpr float Ringing = 0.8f;
 constexpr float Neighbour = 0.3f;
 /// Of the mean power, in each bin.
 constexpr float Distortion = 0.1f;
+/// Distortion that is known is predicted only roughly, so more of it is left than of the rest of the echo.
+constexpr float VagueDistortion = 8;
 
 constexpr float MostLeft = 0.5f;
 constexpr float UsualMemory = 0.97f;
@@ -77,7 +79,7 @@ void NearEnd::followEcho(const EchoSpectra& spectra) {
     float neighbour = 0;
     float mean = 0;
     for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
-        const float power = std::norm(spectra.echo()[bin]);
+        const float power = std::norm(spectra.echo()[bin]) + VagueDistortion * std::norm(spectra.distortion()[bin]);
         _ringing[bin] = std::max({power, Neighbour * std::exchange(neighbour, power), Ringing * _ringing[bin]});
         mean += _ringing[bin] / (EchoSpectra::EndBin - EchoSpectra::FirstBin);
     }

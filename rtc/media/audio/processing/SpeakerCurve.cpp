@@ -52,7 +52,7 @@ EchoFilter::Block SpeakerCurve::bend(const Frame& played) const {
     return bent;
 }
 
-void SpeakerCurve::add(const Frame& played, const Frame& heard) {
+void SpeakerCurve::add(const Frame& played, const Frame& heard, const EchoFilter& filter) {
     EchoFilter::Block part;
     std::ranges::copy(played, part.begin());
     _played[0].add(part);
@@ -62,27 +62,36 @@ void SpeakerCurve::add(const Frame& played, const Frame& heard) {
     }
     std::ranges::transform(heard, _sound.begin(),
                            [this](float sample) { return PlayedSpectra::emphasise(sample, _lastHeard); });
+    std::ranges::transform(_played, _echoes.begin(),
+                           [&filter](const PlayedSpectra& part) { return filter.echoOf(part); });
+
+    float last = _distortion.back();
+    _distortion = {};
+    for (size_t level = 0; level < Levels; ++level)
+        for (size_t i = 0; i < _distortion.size(); ++i)
+            _distortion[i] += _bends[level] * _echoes[1 + level][i];
+    for (float& sample : _distortion) {
+        sample += PlayedSpectra::Emphasis * last;
+        last = sample;
+    }
 }
 
 // A speaker's curve is taken to be made of straight pieces. What was heard is then the echo of the sound as it was
 // played, less some of the echo of what lies beyond each level: least squares tell how much.
-void SpeakerCurve::learn(const EchoFilter& filter) {
-    std::array<EchoFilter::Block, Parts> echoes;
+void SpeakerCurve::learn() {
     EchoFilter::Block left = _sound;
-    for (size_t part = 0; part < Parts; ++part) {
-        echoes[part] = filter.echoOf(_played[part]);
+    for (size_t part = 0; part < Parts; ++part)
         for (size_t i = 0; i < left.size(); ++i)
-            left[i] -= _weights[part] * echoes[part][i];
-    }
+            left[i] -= _weights[part] * _echoes[part][i];
 
     // The louder the near end the less a frame counts.
     const float trust = 1 / (product(left, left) + FaintestLeft);
     const auto add = [trust](float& sum, float value) { sum = Memory * sum + trust * value; };
     add(_heard, product(_sound, _sound));
     for (size_t a = 0; a < Parts; ++a) {
-        add(_inHeard[a], product(_sound, echoes[a]));
+        add(_inHeard[a], product(_sound, _echoes[a]));
         for (size_t b = 0; b <= a; ++b) {
-            add(_common[a][b], product(echoes[a], echoes[b]));
+            add(_common[a][b], product(_echoes[a], _echoes[b]));
             _common[b][a] = _common[a][b];
         }
     }

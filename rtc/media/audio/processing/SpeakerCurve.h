@@ -12,14 +12,14 @@ public:
     /// The sound as it leaves the speaker. One that doesn't distort changes nothing.
     EchoFilter::Block bend(const Frame& played) const;
 
-    /// Must have every frame that was played, with what the microphone heard at that time.
-    void add(const Frame& played, const Frame& heard);
-    /// From the newest frame, which must hold the echo that `filter` knows.
-    void learn(const EchoFilter& filter);
+    /// Must have every frame that was played, with what the microphone heard at that time and the path between them.
+    void add(const Frame& played, const Frame& heard, const EchoFilter& filter);
+    /// The newest frame's echo of all that the speaker takes off the peaks.
+    const EchoFilter::Block& distortion() const { return _distortion; }
+    /// From the newest frame, which must hold the echo that the filter knows.
+    void learn();
 
 private:
-    void fit();
-
     /// From -30 dBFS up.
     static constexpr size_t Levels = 10;
     static constexpr float LowestLevel = 1000;
@@ -27,10 +27,14 @@ private:
     static constexpr size_t Parts = 1 + Levels;
 
     static float beyond(float sample, size_t level);
+    void fit();
 
     std::vector<PlayedSpectra> _played{Parts};
-    PlayedSpectra::Block _sound{};
+    /// The newest frame, pre-emphasised: what was heard, and each part's echo.
+    EchoFilter::Block _sound{};
+    std::array<EchoFilter::Block, Parts> _echoes{};
     float _lastHeard = 0;
+    EchoFilter::Block _distortion{};
 
     // Sums that fade: of the product of each two parts' echoes, of each one's with what was heard, and of that squared.
     std::array<std::array<float, Parts>, Parts> _common{};
