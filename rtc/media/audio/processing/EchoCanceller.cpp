@@ -20,6 +20,9 @@ constexpr int DriftLookPhase = 1;
 /// For so long the delay estimator's looks still hold sound from before the echo jumped.
 constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 
+/// Until then an echo that is louder than predicted says nothing.
+constexpr int64_t LearningTime = 5 * SampleRate;
+
 /// Of the path, when it has been found at another place or loudness.
 constexpr float LikelyChange = 0.1f;
 /// The same when the drift has been measured: until then the path was learnt from an echo that slid.
@@ -126,7 +129,8 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
         return Talks;
     if (_state.isMissed() || (isLouderThanAnyEcho(heard) && _phases.agreement() < SurelyEcho))
         return Loud;
-    return _phases.fail() ? InDoubt : Silent;
+    const bool isLearnt = _microphone.end() - _alignment.since > LearningTime;
+    return _phases.fail() || (isLearnt && _nearEnd.beganAsEcho()) ? InDoubt : Silent;
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {

@@ -45,6 +45,7 @@ constexpr int FramesToCorrect = 12;
 
 constexpr int EvidenceToTalk = 3 * ManyBins;
 constexpr int MemoryFrames = 100;
+constexpr int OnsetFrames = 15;
 
 } // namespace
 
@@ -66,6 +67,8 @@ void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const E
     const bool isLouderEcho = loudness > MuchLouder && phases.agreement() > AgreesThoughLouder;
     _louderFrames = isLouderEcho ? _louderFrames + 1 : std::max(_louderFrames - 1, 0);
     const bool wasThere = _framesToRemember > 0;
+    _framesSinceOnset = wasThere ? _framesSinceOnset + 1 : 0;
+    _beganAsEcho = isLouderEcho && _framesSinceOnset < OnsetFrames;
     const bool mayTalk = (!phases.areExpected() || wasThere || phases.agreement() > AgreesAtOnset) &&
                          (!isLouderEcho || _louderFrames > FramesToCorrect) && !isOverloadedEcho;
     const int leastBins = found.power > GoodPart * spectra.heardPower() ? FewBins : ManyBins;

@@ -15,6 +15,8 @@ public:
     void look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases, bool overloaded);
 
     bool talks() const { return _talks; }
+    /// Whether what may have passed for his first word is an echo that has become louder.
+    bool beganAsEcho() const { return _beganAsEcho; }
     /// What is left of the microphone's sound without the predicted echo, and how much of that is likely to be echo.
     const EchoSpectra::Powers& left() const { return _left; }
     const EchoSpectra::Powers& rest() const { return _rest; }
@@ -45,6 +47,8 @@ private:
     int _evidence = 0;
     bool _talks = false;
     int _framesToRemember = 0;
+    int _framesSinceOnset = 0;
+    bool _beganAsEcho = false;
     int _louderFrames = 0;
 };
 
