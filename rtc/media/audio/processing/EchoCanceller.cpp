@@ -20,6 +20,9 @@ constexpr int DriftLookPhase = 1;
 /// For so long the delay estimator's looks still hold sound from before the echo jumped.
 constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 
+/// An echo seldom comes sooner by more than this, unless a device has been opened anew.
+constexpr int64_t MostMove = 100 * SamplesPerMs;
+
 /// Until then an echo that is louder than predicted says nothing.
 constexpr int64_t LearningTime = 5 * SampleRate;
 
@@ -134,7 +137,12 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
-    const float loudest = _playedDb.empty() ? 0 : std::ranges::max(_playedDb);
+    // What has just been played can't be heard yet, unless the echo has come much nearer.
+    const bool isPlaceKnown = _state.knowsPath() && _couplingDb != UnknownCouplingDb;
+    const int64_t delay = isPlaceKnown ? delayOf(std::llround(_alignment.lag) - _alignment.lead) : 0;
+    const int64_t unheard = std::clamp<int64_t>((delay - MostMove) / FrameSamples, 0, std::ssize(_playedDb));
+    const auto end = _playedDb.end() - unheard;
+    const float loudest = end == _playedDb.begin() ? 0 : *std::max_element(_playedDb.begin(), end);
     return loudest < AudibleDb || decibelsOf(heard) > loudest + _couplingDb + EchoMarginDb;
 }
 
@@ -176,9 +184,13 @@ bool EchoCanceller::follow(double lag) {
                      predictPast(filter, lag + Reach, HeardFrames + 2 * ReachFrames));
     if (!place)
         return false;
+    const double newLag = lag + *place - Reach;
+    // A near talker may sound like it once, but not twice at the same place.
+    const double lastFoundLag = std::exchange(_foundLag, newLag);
+    if (_state.phase() == EchoState::Gone && std::abs(newLag - lastFoundLag) > MayMove)
+        return false;
     _absence.doubt();
     _state.showFound();
-    const double newLag = lag + *place - Reach;
     const double move = std::abs(newLag - _alignment.lag);
     // The filter learns so small a move by itself.
     if (move < 1)

@@ -87,6 +87,8 @@ private:
     EchoState _state;
     /// Where the reference is read, while the state is aligned.
     Alignment _alignment;
+    /// Where the echo that the known path makes was last found.
+    double _foundLag = 0;
     /// How much louder the echo may be than what was played.
     float _couplingDb = UnknownCouplingDb;
     std::optional<Delay> _measured;

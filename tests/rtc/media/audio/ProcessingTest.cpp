@@ -193,7 +193,7 @@ TEST(Echo, IsSoonToldFromANearTalkerWhoSpeaksFromTheFirstWord) {
 TEST(Echo, ThatIsNotDueYetIsNotTakenForMovedWhenTheNearTalkerBegins) {
     constexpr EchoTalk::Turn Turns[] = {{12, 17, EchoTalk::Who::Far}, {18, 20, EchoTalk::Who::Both}};
     const EchoTalk::Sent sent = talkIn({.delayMs = 250, .echoDb = -12, .ringsMs = 300}, Turns);
-    EXPECT_LT(sent.nearLostPercent(18, 20), 30);
+    EXPECT_LT(sent.nearLostPercent(18, 20), 10);
 }
 
 TEST(Echo, ThatEndsWithHeadphonesTakesNothingFromTheNearTalker) {
