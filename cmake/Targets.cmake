@@ -43,10 +43,12 @@ if(MIROVO_APP)
         HEADERS ${qt_headers} <QBoxLayout> <QLabel> <QPainter> <QWidget> <qevent.h>)
 endif()
 
-# Optimises the sources that match the patterns in every build: loops over samples must keep up with the sound.
+# Optimises the sources that match the patterns in every build: loops over samples must keep up with the sound. The
+# thread sanitizer would slow them down tenfold; they know no threads, and those who call them are watched.
 function(mirovo_optimise)
     file(GLOB sources CONFIGURE_DEPENDS ${ARGN})
-    set_source_files_properties(${sources} PROPERTIES COMPILE_OPTIONS -O3 SKIP_PRECOMPILE_HEADERS ON)
+    set_source_files_properties(${sources} PROPERTIES
+        COMPILE_OPTIONS "-O3;-fno-sanitize=thread" SKIP_PRECOMPILE_HEADERS ON)
 endfunction()
 
 # Reads the arguments that all kinds share, and leaves the calling function when the target is not to be built.
