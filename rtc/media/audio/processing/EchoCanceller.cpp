@@ -23,7 +23,7 @@ constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 /// An echo seldom comes sooner by more than this, unless a device has been opened anew.
 constexpr int64_t MostMove = 100 * SamplesPerMs;
 
-/// Until then an echo that is louder than predicted says nothing.
+/// Until then an echo that isn't as predicted says nothing.
 constexpr int64_t LearningTime = 5 * SampleRate;
 
 /// Of the path, when it has been found at another place or loudness.
@@ -107,6 +107,9 @@ void EchoCanceller::cancel(Frame& microphone) {
 
     if (_phases.hold())
         _curve.learn();
+    // The filter can't correct this by itself, since it takes the rest of such an echo for a near end.
+    if (isPathLearnt() && _nearEnd.talks() && _filter.missesEcho())
+        alignTo(knownEchoLag());
 
     if (const std::optional<float> change = _loudness.change(); change && _state.knowsPath()) {
         _filter.scale(*change);
@@ -132,14 +135,17 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
         return Talks;
     if (_state.isMissed() || (isLouderThanAnyEcho(heard) && _phases.agreement() < SurelyEcho))
         return Loud;
-    const bool isLearnt = _microphone.end() - _alignment.since > LearningTime;
-    return _phases.fail() || (isLearnt && _nearEnd.beganAsEcho()) ? InDoubt : Silent;
+    return _phases.fail() || (isPathLearnt() && _nearEnd.beganAsEcho()) ? InDoubt : Silent;
+}
+
+bool EchoCanceller::isPathLearnt() const {
+    return _state.knowsPath() && _microphone.end() - _learntSince > LearningTime;
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
     // What has just been played can't be heard yet, unless the echo has come much nearer.
     const bool isPlaceKnown = _state.knowsPath() && _couplingDb != UnknownCouplingDb;
-    const int64_t delay = isPlaceKnown ? delayOf(std::llround(_alignment.lag) - _alignment.lead) : 0;
+    const int64_t delay = isPlaceKnown ? delayOf(knownEchoLag()) : 0;
     const int64_t unheard = std::clamp<int64_t>((delay - MostMove) / FrameSamples, 0, std::ssize(_playedDb));
     const auto end = _playedDb.end() - unheard;
     const float loudest = end == _playedDb.begin() ? 0 : *std::max_element(_playedDb.begin(), end);
@@ -155,8 +161,7 @@ void EchoCanceller::lookForEcho() {
     const bool certain = _state.isAligned() && _phases.hold();
     if (frame % (certain ? FramesBetweenChecks : _state.knowsPath() ? pace : FramesBetweenSearches) != 0)
         return;
-    const std::optional<int64_t> knownLag =
-        _state.isAligned() ? std::optional(std::llround(_alignment.lag) - _alignment.lead) : std::nullopt;
+    const std::optional<int64_t> knownLag = _state.isAligned() ? std::optional(knownEchoLag()) : std::nullopt;
     const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone, knownLag);
     if (!found)
         return;
@@ -225,6 +230,7 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _alignment.lead = std::clamp<int64_t>(delayOf(echoLag) / 2, 0, Lead);
     _alignment.lag = double(echoLag + _alignment.lead);
     _alignment.since = _microphone.end();
+    _learntSince = _microphone.end();
     _state.align();
     _couplingDb = UnknownCouplingDb;
     _filter.reset(mostCoupling(echoLag));

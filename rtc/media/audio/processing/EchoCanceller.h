@@ -61,6 +61,8 @@ private:
     std::vector<float> predictPast(EchoFilter& filter, double lag, int frames) const;
     ResidualEchoGate::Near nearEndIn(const Frame& heard) const;
     bool isLouderThanAnyEcho(const Frame& heard) const;
+    bool isPathLearnt() const;
+    int64_t knownEchoLag() const { return std::llround(_alignment.lag) - _alignment.lead; }
     int64_t delayOf(int64_t echoLag) const { return _speaker.end() - _microphone.end() - echoLag; }
 
     SoundHistory _speaker;
@@ -87,6 +89,8 @@ private:
     EchoState _state;
     /// Where the reference is read, while the state is aligned.
     Alignment _alignment;
+    /// The microphone's position when the path began to be learnt.
+    int64_t _learntSince = 0;
     /// Where the echo that the known path makes was last found.
     double _foundLag = 0;
     /// How much louder the echo may be than what was played.

@@ -46,6 +46,7 @@ void EchoFilter::reset(float coupling) {
     _path = {};
     _nearPower = {};
     _late = {};
+    _missedEcho = {};
     float variance = FirstVariance * std::clamp(coupling, LeastCoupling, MostCoupling);
     for (auto& partition : _variance) {
         partition.fill(variance);
@@ -134,6 +135,7 @@ void EchoFilter::learn(const Block& left) {
                            [this](float sample) { return PlayedSpectra::emphasise(sample, _lastLeft); });
     Parts error;
     PlayedSpectra::fft().forward(padded, error.real, error.imaginary);
+    _missedEcho.look(_played, error);
 
     std::array<float, Bins> errorPower;
     std::ranges::transform(error.real, error.imaginary, errorPower.begin(), power);

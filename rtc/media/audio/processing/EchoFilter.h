@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/media/audio/processing/PlayedSpectra.h"
+#include "rtc/media/audio/processing/MissedEcho.h"
 
 namespace qivmme::audio {
 
@@ -31,6 +31,8 @@ public:
     /// `left` is what the microphone heard besides that echo.
     void learn(const Block& left);
 
+    /// Whether the echo has clearly another path than the one that was learnt.
+    bool missesEcho() const { return _missedEcho.isCertain(); }
     /// The power spectrum of the prediction's likely error, for each sample, of sound that was pre-emphasised.
     const std::array<float, Bins>& uncertainty() const { return _uncertainty; }
     /// The power spectrum, for each sample, of the echo that comes later than the path is long, as in a room that
@@ -56,6 +58,7 @@ private:
     std::array<float, Bins> _uncertainty{};
     std::array<float, Bins> _late{};
     std::array<float, Bins> _nearPower{};
+    MissedEcho _missedEcho;
 };
 
 } // namespace qivmme::audio

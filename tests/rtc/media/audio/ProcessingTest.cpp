@@ -57,6 +57,16 @@ TEST(Echo, IsFoundAgainAfterItsDelayHasJumped) {
     EXPECT_GT(reductionDb(heard, cancelEcho(processor, played, heard), 11, 14), 30);
 }
 
+TEST(Echo, IsSoonRemovedAgainWhenThePhoneHasBeenMoved) {
+    const Sound played = speech(20);
+    Sound heard = EchoRoom{.delayMs = 120, .ringsMs = 200}.echoOf(played);
+    // With another delay the room's reflections are others, too.
+    const Sound later = EchoRoom{.delayMs = 121, .ringsMs = 500}.echoOf(played);
+    std::copy(later.begin() + 10 * audio::SampleRate, later.end(), heard.begin() + 10 * audio::SampleRate);
+    audio::MicrophoneProcessor processor;
+    EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 12, 20)), -55);
+}
+
 TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
     const EchoScene scene(speech(65), speech(33, 1), {80, 40, -12, 100});
     audio::MicrophoneProcessor processor;

@@ -1,0 +1,40 @@
+#include "rtc/media/audio/processing/MissedEcho.h"
+
+namespace qivmme::audio {
+namespace {
+
+constexpr float Memory = 0.98f;
+/// So much of what is left goes with what was played. By chance, and where the path is right, it is less than 0.08.
+constexpr float LeastShare = 0.12f;
+/// A near end that has just begun can reach that share, but not for so long.
+constexpr int FramesToBeCertain = 15;
+
+} // namespace
+
+void MissedEcho::look(const PlayedSpectra& played, const PlayedSpectra::Parts& left) {
+    _left *= Memory;
+    for (size_t bin = 0; bin < PlayedSpectra::Bins; ++bin)
+        _left += left.real[bin] * left.real[bin] + left.imaginary[bin] * left.imaginary[bin];
+    float explained = 0;
+    for (size_t partition = 0; partition < Partitions; ++partition) {
+        const PlayedSpectra::Parts& sound = played.at(partition);
+        auto& [product, power] = _common[partition];
+        for (size_t bin = 0; bin < PlayedSpectra::Bins; ++bin) {
+            const float real = sound.real[bin];
+            const float imaginary = sound.imaginary[bin];
+            product.real[bin] = Memory * product.real[bin] + real * left.real[bin] + imaginary * left.imaginary[bin];
+            product.imaginary[bin] =
+                Memory * product.imaginary[bin] + real * left.imaginary[bin] - imaginary * left.real[bin];
+            power[bin] = Memory * power[bin] + real * real + imaginary * imaginary;
+            explained += (product.real[bin] * product.real[bin] + product.imaginary[bin] * product.imaginary[bin]) /
+                         (power[bin] + 1);
+        }
+    }
+    _frames = explained > LeastShare * _left ? _frames + 1 : 0;
+}
+
+bool MissedEcho::isCertain() const {
+    return _frames > FramesToBeCertain;
+}
+
+} // namespace qivmme::audio

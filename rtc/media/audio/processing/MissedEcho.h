@@ -1,0 +1,30 @@
+#pragma once
+
+#include "rtc/media/audio/processing/PlayedSpectra.h"
+
+namespace qivmme::audio {
+
+/// Tells an echo that the known path doesn't explain, as after the phone has been moved, from a near end: what is left
+/// of the microphone's sound then goes with what was played.
+class MissedEcho {
+public:
+    /// `left` is the spectrum of the newest frame without the predicted echo.
+    void look(const PlayedSpectra& played, const PlayedSpectra::Parts& left);
+    bool isCertain() const;
+
+private:
+    /// The first 40 ms of the path hold most of an echo.
+    static constexpr size_t Partitions = 2;
+
+    struct Common {
+        PlayedSpectra::Parts product;
+        std::array<float, PlayedSpectra::Bins> played{};
+    };
+
+    // Sums that fade.
+    std::array<Common, Partitions> _common{};
+    float _left = 1;
+    int _frames = 0;
+};
+
+} // namespace qivmme::audio
