@@ -4,8 +4,8 @@ namespace qivmme::audio {
 namespace {
 
 constexpr float Memory = 0.98f;
-/// So much of what is left goes with what was played. By chance, and where the path is right, it is less than 0.08.
-constexpr float LeastShare = 0.12f;
+/// So much of what is left goes with what was played. By chance, and where the path is right, it is mostly below 0.15.
+constexpr float LeastShare = 0.3f;
 /// A near end that has just begun can reach that share, but not for so long.
 constexpr int FramesToBeCertain = 15;
 

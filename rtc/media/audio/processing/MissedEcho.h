@@ -13,8 +13,8 @@ public:
     bool isCertain() const;
 
 private:
-    /// The first 40 ms of the path hold most of an echo.
-    static constexpr size_t Partitions = 2;
+    /// The first 160 ms of the path hold most of an echo.
+    static constexpr size_t Partitions = 8;
 
     struct Common {
         PlayedSpectra::Parts product;

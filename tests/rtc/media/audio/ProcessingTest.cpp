@@ -58,13 +58,20 @@ TEST(Echo, IsFoundAgainAfterItsDelayHasJumped) {
 }
 
 TEST(Echo, IsSoonRemovedAgainWhenThePhoneHasBeenMoved) {
-    const Sound played = speech(20);
+    const Sound played = speech(26);
     Sound heard = EchoRoom{.delayMs = 120, .ringsMs = 200}.echoOf(played);
     // With another delay the room's reflections are others, too.
     const Sound later = EchoRoom{.delayMs = 121, .ringsMs = 500}.echoOf(played);
     std::copy(later.begin() + 10 * audio::SampleRate, later.end(), heard.begin() + 10 * audio::SampleRate);
     audio::MicrophoneProcessor processor;
     EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 12, 20)), -55);
+
+    // When the near talker stops, the filter has learnt only a part of the new path.
+    Sound near(8 * audio::SampleRate);
+    audio::append(near, speech(12, 1));
+    audio::mixInto(heard, near);
+    audio::MicrophoneProcessor another;
+    EXPECT_LT(loudestDb(between(cancelEcho(another, played, heard), 23, 26)), -55);
 }
 
 TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
