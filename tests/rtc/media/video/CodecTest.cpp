@@ -1,6 +1,7 @@
 #include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/media/video/codecs/Codecs.h"
+#include "rtc/media/video/codecs/h264/NalUnit.h"
 #include "tests/rtc/media/video/support/VideoSamples.h"
 #include "tests/support/Program.h"
 #include "tests/support/TempDir.h"
@@ -52,6 +53,73 @@ TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
             const auto picture = decoder->decode(rtc::asBytes(frame));
             ASSERT_TRUE(picture && *picture) << number;
             EXPECT_EQ(FrameStamp::findAll(*picture), std::vector{FrameStamp{.timeMs = number++}});
+        }
+    }
+}
+
+struct CodedPicture {
+    std::vector<rtc::Bytes> units;
+    rtc::Bytes frame;
+    /// As a decoder shows it that has met no damage.
+    I420Frame picture;
+};
+
+/// Two groups of a key frame and another one.
+std::array<CodedPicture, 4> codedPictures(const Coding& coding, size_t maxUnitLength, bool parameterSetsOnce) {
+    const Portrait portrait("Ann", 352, 288);
+    const auto encoder = coding.makeEncoder({352, 288, coding.isLayered() ? 4 : 1, maxUnitLength}, {300'000, 15});
+    const auto decoder = coding.makeDecoder();
+    std::array<CodedPicture, 4> coded;
+    for (int number = 0; auto& [units, frame, shown] : coded) {
+        I420Frame picture = portrait.frameAt(number);
+        picture.captureTimeMs = number * 1000;
+        units = encoder->encode(picture, number % 2 == 0).value().units;
+        if (parameterSetsOnce && number > 0)
+            std::erase_if(units, [](const auto& unit) { return !h264::isSlice(h264::nalType(unit[0])); });
+        frame = coding.join(units);
+        shown = decoder->decode(frame).value();
+        ++number;
+    }
+    return coded;
+}
+
+TEST(Decoder, ADamagedFrameDoesNoHarmBeyondTheNextKeyFrame) {
+    struct Case {
+        VideoCodecType codec;
+        size_t maxUnitLength;
+        bool parameterSetsOnce;
+    };
+    for (const auto& [codec, maxUnitLength, parameterSetsOnce] : {Case{VideoCodecType::H264, 0, false},
+                                                                  {VideoCodecType::H264, 500, false},
+                                                                  {VideoCodecType::H264, 500, true},
+                                                                  {VideoCodecType::H264Svc, 0, false},
+                                                                  {VideoCodecType::Vp8, 0, false},
+                                                                  {VideoCodecType::H263, 500, false}}) {
+        const Coding& coding = *codingOf(codec);
+        const auto coded = codedPictures(coding, maxUnitLength, parameterSetsOnce);
+        const auto expectRecovery = [&](size_t damagedNumber, rtc::ByteSpan damaged) {
+            SCOPED_TRACE(testing::Message() << "codec " << static_cast<int>(codec) << ", units of " << maxUnitLength
+                                            << ", " << damaged.size() << " bytes of frame " << damagedNumber);
+            const auto decoder = coding.makeDecoder();
+            for (size_t number = 0; number < damagedNumber; ++number)
+                decoder->decode(coded[number].frame);
+            EXPECT_FALSE(decoder->decode(damaged));
+            for (const CodedPicture& next : std::span(coded).last(2)) {
+                const auto picture = decoder->decode(next.frame);
+                ASSERT_TRUE(picture);
+                EXPECT_TRUE(std::ranges::equal(picture->bytes(), next.picture.bytes()));
+            }
+        };
+        for (const size_t number : {0, 1}) {
+            const auto& [units, frame, _] = coded[number];
+            expectRecovery(number, rtc::ByteSpan(frame).first(frame.size() * 7 / 8));
+            if (maxUnitLength > 0)
+                expectRecovery(number, coding.join({units.begin(), units.end() - 1}));
+        }
+        if (parameterSetsOnce) {
+            std::vector units = coded[1].units;
+            units[0][0] = static_cast<uint8_t>(h264::NalType::Sps);
+            expectRecovery(1, coding.join(units));
         }
     }
 }

@@ -18,8 +18,13 @@ private:
     };
 
     bool open();
+    void keepParameterSets(rtc::ByteSpan frame);
+    std::optional<I420Frame> decodeWithCodec(rtc::ByteSpan frame);
 
+    /// Null at the start, and from a refusal to the next key frame.
     std::unique_ptr<ISVCDecoder, Destroy> _codec;
+    /// The last that have come, for a new codec: some senders send them only once.
+    rtc::Bytes _parameterSets;
 };
 
 } // namespace qivmme::h264
