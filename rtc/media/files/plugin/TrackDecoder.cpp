@@ -1,11 +1,13 @@
 #include "rtc/media/files/plugin/TrackDecoder.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace qivmme::film {
 namespace {
 
 constexpr int64_t MaxPixels = 8192 * 4352;
+constexpr int MaxThreads = 8;
 /// For a frame that doesn't tell its time.
 constexpr int64_t UsualFrameMs = 40;
 /// Keeps the sums with a damaged file's times in range.
@@ -22,6 +24,8 @@ std::optional<TrackDecoder> TrackDecoder::open(const std::string& path, AVMediaT
         return std::nullopt;
     codec->pkt_timebase = stream->time_base;
     codec->max_pixels = MaxPixels;
+    if (type == AVMEDIA_TYPE_VIDEO)
+        codec->thread_count = std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 1, MaxThreads);
     if (avcodec_open2(codec.get(), decoder, nullptr) < 0)
         return std::nullopt;
 
@@ -36,19 +40,22 @@ int64_t TrackDecoder::startMs() const {
 }
 
 const AVFrame* TrackDecoder::next() {
-    do {
-        while (avcodec_receive_frame(_codec.get(), _frame.get()) == 0) {
-            const int64_t stamp = _frame->best_effort_timestamp;
-            if (stamp == AV_NOPTS_VALUE)
-                _timeMs += UsualFrameMs;
-            else
-                _timeMs = std::clamp(av_rescale_q(stamp, _stream->time_base, Milliseconds), -MaxTimeMs, MaxTimeMs) -
-                          startMs();
-            if (_timeMs >= _skipUntilMs)
-                return _frame.get();
-        }
-    } while (feed());
-    return nullptr;
+    while (true) {
+        const int result = avcodec_receive_frame(_codec.get(), _frame.get());
+        if (result == AVERROR_EOF || (result == AVERROR(EAGAIN) && !feed()))
+            return nullptr;
+        // Any other error is that of one frame. Those behind it may be decoded already.
+        if (result < 0)
+            continue;
+        const int64_t stamp = _frame->best_effort_timestamp;
+        if (stamp == AV_NOPTS_VALUE)
+            _timeMs += UsualFrameMs;
+        else
+            _timeMs =
+                std::clamp(av_rescale_q(stamp, _stream->time_base, Milliseconds), -MaxTimeMs, MaxTimeMs) - startMs();
+        if (_timeMs >= _skipUntilMs)
+            return _frame.get();
+    }
 }
 
 /// False when the decoder has had all there is.

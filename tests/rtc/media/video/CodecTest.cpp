@@ -1,5 +1,6 @@
 #include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
+#include "rtc/media/files/FilmPlugin.h"
 #include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/codecs/h264/NalUnit.h"
 #include "tests/rtc/media/video/support/VideoSamples.h"
@@ -21,15 +22,19 @@ I420Frame numberedPicture(uint32_t number) {
     return picture;
 }
 
-/// The numbered pictures as ffmpeg encodes them with these options, frame by frame.
-std::vector<std::string> encodedByFfmpeg(const std::string& options) {
-    const TempDir folder;
+/// Has ffmpeg encode the numbered pictures with these options, into a file or pattern in the folder.
+void encodeByFfmpeg(const TempDir& folder, const std::string& options, const std::string& output) {
     std::string pictures;
     for (uint32_t number = 0; number < PictureCount; ++number)
         pictures += rtc::asText(numberedPicture(number).bytes());
     writeFile(folder / "pictures.yuv", pictures);
-    outputOf("ffmpeg -nostdin -v fatal -f rawvideo -s 320x240 -r 30 -i " + folder / "pictures.yuv" + " -c:v " +
-             options + " -f image2 -start_number 0 " + folder / "%d.frame");
+    outputOf("ffmpeg -nostdin -v fatal -f rawvideo -s 320x240 -r 25 -i " + folder / "pictures.yuv" + " -c:v " +
+             options + " " + folder / output);
+}
+
+std::vector<std::string> framesByFfmpeg(const std::string& options) {
+    const TempDir folder;
+    encodeByFfmpeg(folder, options + " -f image2 -start_number 0", "%d.frame");
     std::vector<std::string> frames;
     for (uint32_t number = 0; number < PictureCount; ++number)
         frames.push_back(readFile(folder / (std::to_string(number) + ".frame")));
@@ -49,7 +54,7 @@ TEST(Decoder, EachFrameGivesItsOwnPictureAtOnce) {
         SCOPED_TRACE(options);
         const auto decoder = codingOf(codec)->makeDecoder();
         uint32_t number = 0;
-        for (const std::string& frame : encodedByFfmpeg(options)) {
+        for (const std::string& frame : framesByFfmpeg(options)) {
             const auto picture = decoder->decode(rtc::asBytes(frame));
             ASSERT_TRUE(picture && *picture) << number;
             EXPECT_EQ(FrameStamp::findAll(*picture), std::vector{FrameStamp{.timeMs = number++}});
@@ -121,6 +126,38 @@ TEST(Decoder, ADamagedFrameDoesNoHarmBeyondTheNextKeyFrame) {
             units[0][0] = static_cast<uint8_t>(h264::NalType::Sps);
             expectRecovery(1, coding.join(units));
         }
+    }
+}
+
+TEST(Film, GivesAllPicturesThatAreSoundFromAnyPlaceOn) {
+    const TempDir folder;
+    encodeByFfmpeg(folder, "libx264 -g 1", "film.mp4");
+    constexpr uint32_t Damaged = PictureCount - 3;
+    std::istringstream packets(outputOf(
+        "ffprobe -v error -select_streams v -show_entries packet=size,pos -of csv=p=0 " + folder / "film.mp4"));
+    size_t size = 0;
+    size_t position = 0;
+    char comma = 0;
+    for (uint32_t number = 0; number <= Damaged; ++number)
+        packets >> size >> comma >> position;
+    std::string film = readFile(folder / "film.mp4");
+    film.replace(position, size, size, '\0');
+    writeFile(folder / "film.mp4", film);
+
+    const auto track = FilmPlugin::get()->openPictures(folder / "film.mp4");
+    ASSERT_TRUE(track);
+    for (const uint32_t first : {0, 5, 1, int(PictureCount) - 1}) {
+        track->seek(first * 40);
+        for (uint32_t number = first; number < PictureCount; ++number) {
+            if (number == Damaged)
+                continue;
+            const auto picture = track->next();
+            ASSERT_TRUE(picture) << number << " from " << first;
+            EXPECT_EQ(picture->timeMs, number * 40);
+            EXPECT_EQ(FrameStamp::findAll(I420Frame::copyOf(picture->i420, picture->width, picture->height)),
+                      std::vector{FrameStamp{.timeMs = number}});
+        }
+        EXPECT_FALSE(track->next());
     }
 }
 
