@@ -3,6 +3,7 @@
 
 extern "C" const char* __tsan_default_suppressions() {
     return "race:libpulse\n"
+           "race:libav\n"
            "called_from_lib:libzmq.so\n"
            "race:libzmq.so\n";
 }
