@@ -293,7 +293,10 @@ void BaseRoomService::confListener() {
 // Messages
 
 void BaseRoomService::socketListener() {
-    _visit->socket.onClientList().subscribe(visitBag(), [this](const QJsonArray& list) { prepareSocketMembers(list); });
+    _visit->socket.onClientList().subscribe(visitBag(), [this](const QJsonArray& list) {
+        prepareSocketMembers(list);
+        onSocketIsBackSig.send();
+    });
     _visit->socket.onRoomMessage().subscribe(visitBag(), [this](const Ref<RoomMessage>& message) { receive(message); });
     _visit->latecomers.guests().subscribe(visitBag(), [this](const Latecomers::Guest& guest) { onLatecomer(guest); });
 }

@@ -59,6 +59,8 @@ public:
     Subject<Ref<RoomMember>> onMemberDidLeaveSig;
     /// The messages that concern a screen.
     Subject<Ref<RoomMessage>> onReceiveMessageSig;
+    /// The room socket was lost, and is back: it is known again who else is on it.
+    Subject<> onSocketIsBackSig;
     /// The conference is lost, for this MTC_CONF_REASON, and the visit is over.
     Subject<int> onDidLeaveErrorSig;
 

@@ -50,6 +50,13 @@ Signal<Unit> SellerRoomService::exitRoom() {
     return BaseRoomService::exitRoom();
 }
 
+bool SellerRoomService::isWithoutItsGuest() const {
+    const auto isGuestHere = [this](const Ref<RoomMember>& member) {
+        return !isHost(member->userId) && member->confInfo && !member->socketId.isEmpty();
+    };
+    return room() && room()->type() == 1 && std::ranges::none_of(members(), isGuestHere);
+}
+
 void SellerRoomService::notifyCreateRoom() {
     sayToAll(RoomAction::CreateRoom)
         .start([] { logRoom("Notify create room success"); },

@@ -21,6 +21,9 @@ public:
     bool isNearItsEnd() const { return room() && serviceDuration() + WarningSeconds > bookedSeconds(); }
     bool isBeyondItsEnd() const { return room() && serviceDuration() > bookedSeconds(); }
 
+    /// Whether this is a meeting for two whose guest isn't in the conference or has no connection to the room socket.
+    bool isWithoutItsGuest() const;
+
     // The state is checked and the clock stopped at the call, so subscribe at once. Each sends when the new state is
     // reached; otherwise the clock goes on as before.
     Signal<Unit> start();

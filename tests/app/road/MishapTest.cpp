@@ -15,8 +15,10 @@ protected:
 
 TEST_F(Mishap, AGuestWhoseAppIsKilledEntersAgain) {
     guest.kill();
+    host.awaitText(GuestIsMissing);
     guest.start();
     enterAgain(guest);
+    host.waitUntil([&] { return !host.sees(GuestIsMissing); }, "the guest's return");
     expectTheMeetingToGoOn();
 }
 
@@ -24,6 +26,7 @@ TEST_F(Mishap, AHostWhoseAppIsKilledGoesOnFromTheLastReport) {
     host.kill();
     host.start();
     enterAgain(host);
+    EXPECT_FALSE(host.sees(GuestIsMissing));
     expectTheMeetingToGoOn();
 }
 

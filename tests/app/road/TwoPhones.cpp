@@ -84,9 +84,10 @@ void TwoPhones::hostStartsTheClock() {
 
 void TwoPhones::bothEnterAndTheHostStarts() {
     enterTheRoom(host);
-    host.awaitText("开始计时后，对方才能看到和听到你");
+    host.awaitText(GuestIsMissing);
     enterTheRoom(guest);
     guest.awaitText("等待Tavren开始交流");
+    host.awaitText("开始计时后，对方才能看到和听到你");
     hostStartsTheClock();
 }
 

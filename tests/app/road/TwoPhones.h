@@ -14,6 +14,7 @@ class TwoPhones : public testing::Test {
 protected:
     static constexpr auto Paused = "交流已暂停，暂停期间不计时";
     static constexpr auto Ended = "交流已结束，感谢您的参与";
+    static constexpr auto GuestIsMissing = "对方不在聊天室，或网络不稳定";
     static constexpr auto GuestName = "周可可";
 
     void hostSignsIn();

@@ -511,6 +511,69 @@ TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     EXPECT_TRUE(user.question()) << "the host could go on after the guests were told of the end";
 }
 
+TEST_F(RoomScreens, TheHostOfAMeetingForTwoIsToldWhileTheGuestIsNotThere) {
+    const Ref<Room> room = roomAs(Host);
+    room->type = 1;
+    room->buyer = {room->buyer().front()};
+    constexpr auto Missing = "对方不在聊天室，或网络不稳定", Unseen = "开始计时后，对方才能看到和听到你";
+    const auto awaitTip = [&](const char* tip) {
+        user.waitUntil([&] { return user.sees(tip); }, tip);
+        EXPECT_FALSE(user.sees(tip == Missing ? Unseen : Missing));
+    };
+    std::optional<SocketPeer> guest;
+    open(room);
+    awaitTip(Missing);
+    shot("room-without-guest");
+    conference.add(Guest.id);
+    user.settle();
+    awaitTip(Missing);
+    guest.emplace(MeetingSlotId, Guest.id);
+    awaitTip(Unseen);
+
+    // Both lists of who is there have come before the host sees the room again.
+    user.back();
+    user.tap("退出");
+    awaitLoading();
+    open(room);
+    EXPECT_TRUE(user.sees(Unseen));
+
+    // The host's own connection was down while the guest's ended.
+    socket.disconnect(Host.id);
+    const auto& connection = XKSocketManager::sharedInstance();
+    ASSERT_TRUE(runUntil([&] { return connection.socketStatus() == XKSocketManager::Status::Disconnected; }));
+    guest.reset();
+    ASSERT_TRUE(runUntil([&] { return !isOnSocket(Guest.id); }));
+    user.wait(1s);
+    awaitTip(Missing);
+    guest.emplace(MeetingSlotId, Guest.id);
+    awaitTip(Unseen);
+
+    user.tap("countdownBtn");
+    awaitLoading();
+    EXPECT_FALSE(user.sees(Missing) || user.sees(Unseen));
+    user.back();
+    conference.remove(Guest.id);
+    user.settle();
+    user.tap("回到房间");
+    awaitTip(Missing);
+    socket.misbehave({.dropsEchoes = true});
+    user.waitUntil([&] { return user.wait(1s), user.sees("网络不稳定，请稍候"); }, "the word of the silence");
+    EXPECT_FALSE(user.sees(Missing));
+    socket.misbehave({});
+    user.wait(1s);
+    user.tap("countdownBtn");
+    awaitLoading();
+    awaitTip(Missing);
+    shot("room-paused-without-guest");
+
+    conference.add(Guest.id);
+    awaitTip(Unseen);
+    user.wait(900s);
+    guest.reset();
+    user.waitUntil([&] { return Question::current(); }, "the end");
+    EXPECT_FALSE(user.sees(Missing) || user.sees(Unseen));
+}
+
 TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {
     open(roomAs(Host));
     user.tap("countdownBtn");

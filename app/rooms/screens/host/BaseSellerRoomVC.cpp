@@ -27,9 +27,10 @@ void BaseSellerRoomVC::handleRoomInfo() {
         bag(), [this](qint64 paused) { _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused)); });
     service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
     service().state.changes().subscribe(bag(), [this] { _rest = MainQueue::after(RestAfterChange, [] {}); });
-    merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
-        displayTipOfState();
-    });
+    merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit(),
+          service().ending.changes().toUnit(), service().onMemberDidJoinSig.toUnit(),
+          service().onMemberDidLeaveSig.toUnit(), service().onReceiveMessageSig.toUnit(), service().onSocketIsBackSig)
+        .subscribe(bag(), [this] { displayTipOfState(); });
 }
 
 void BaseSellerRoomVC::setupRoomSate() {
@@ -49,9 +50,13 @@ void BaseSellerRoomVC::setupRoomSate() {
 
 void BaseSellerRoomVC::displayTipOfState() {
     const RoomState state = service().state();
-    if (service().isClockSilent())
+    if (!service().isInMeeting())
+        displayTip("");
+    else if (service().isClockSilent())
         displayTip("网络不稳定，请稍候");
-    else if (service().room() && (state == RoomState::Idle || state == RoomState::Paused))
+    else if (sellerService().isWithoutItsGuest())
+        displayTip("对方不在聊天室，或网络不稳定");
+    else if (state == RoomState::Idle || state == RoomState::Paused)
         displayTip("开始计时后，对方才能看到和听到你");
     else
         displayTip("");
