@@ -8,6 +8,7 @@ namespace {
 constexpr Seconds TimeToRefund = Day;
 constexpr Seconds TimeToReview = Minute;
 constexpr Seconds ReminderLead = 15 * Minute;
+constexpr Seconds LongestPause = 15 * Minute;
 constexpr Seconds LongestOverrun = Hour;
 
 QString titleOf(Store& store, const Slot& slot) {
@@ -25,7 +26,12 @@ void catchUpOrder(Store& store, Order& order) {
 }
 
 void catchUpSlot(Store& store, Slot& slot) {
-    if (slot.ended || store.now < slot.start - ReminderLead)
+    if (slot.ended)
+        return;
+    // The app tells everybody that the meeting is over, and leaves it to the service to record that.
+    if (slot.pausedAt != 0 && store.now >= slot.pausedAt + LongestPause)
+        return endMeeting(store, slot);
+    if (store.now < slot.start - ReminderLead)
         return;
     if (store.now >= slot.end() + LongestOverrun) {
         // Guests whose host never opened the room get their money back.

@@ -25,7 +25,8 @@ Comment& evaluate(Store& store, Order& order, int stars, const QString& content)
 Booking& requestBooking(Store& store, const Booking& booking);
 void answerBooking(Store& store, Booking& booking, bool accept);
 
-/// Does what time alone brings about: lapses, refunds, reminders, the end of forgotten meetings, approvals.
+/// Does what time alone brings about: lapses, refunds, reminders, approvals, and the end of meetings that were
+/// forgotten or paused for too long.
 void catchUp(Store& store);
 
 } // namespace peers

@@ -82,11 +82,12 @@ struct MarketEndpoints : Endpoints {
         call(room->updateLive("8001"), "POST video/create + live=8001 time_id=" + slot->scheduleId());
         EXPECT_EQ(room->live(), "8001");
         const auto timing = room->timeInfo();
-        const QDateTime moment = QDateTime::fromMSecsSinceEpoch(1700000000500);
+        // In the past it would end the meeting.
+        const QDateTime moment = QDateTime::fromMSecsSinceEpoch(4000000000500);
         call(timing->updateTimePauseTime(90, {}, {}), "POST video/change + id=* video_length=90");
-        call(timing->updateTimePauseTime({}, moment, {}), "POST video/change + id=* pause_time=1700000000.5");
+        call(timing->updateTimePauseTime({}, moment, {}), "POST video/change + id=* pause_time=4000000000.5");
         EXPECT_TRUE(timing->isPaused());
-        call(timing->updateTimePauseTime({}, {}, moment), "POST video/change + id=* start_time=1700000000.5");
+        call(timing->updateTimePauseTime({}, {}, moment), "POST video/change + id=* start_time=4000000000.5");
         EXPECT_FALSE(timing->isPaused());
         EXPECT_EQ(timing->actionDuration(), 90);
         call(room->closeLive(slot->scheduleId()), "POST video/close + id=" + slot->scheduleId());

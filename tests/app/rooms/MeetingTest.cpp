@@ -330,10 +330,25 @@ TEST_F(Meeting, AGuestLearnsWithoutTheHostThatThePauseHasLastedTooLong) {
 
         pass(400s);
         EXPECT_EQ(guest->ending(), None);
-        pass(200s);
+        // A service that only counts the pause doesn't end the meeting.
+        const QJsonObject timing{{"pause_length", 900}};
+        api.misbehave(RoomPath, peers::Fault::payload({{"room", QJsonObject{{"time", timing}}}}));
+        clock.advance(200s);
         EXPECT_TRUE(runUntil([&] { return guest->ending() == Timeout; }));
+        api.behave();
         socket.misbehave({});
     }
+}
+
+TEST_F(Meeting, AGuestWhoseHostHasDiedInAPauseLearnsOfTheEndFromTheOrder) {
+    enterBoth();
+    valueOf(host->start());
+    valueOf(host->pause());
+    host = std::make_shared<SellerRoomService>(MeetingOrderId);
+    pass(840s);
+    EXPECT_EQ(guest->ending(), None);
+    pass(60s);
+    EXPECT_TRUE(runUntil([&] { return guest->ending() == Stop; }));
 }
 
 TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {

@@ -57,11 +57,11 @@ TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
     const double balance = host.get("user/income")["balance"].toDouble();
     host.post("video/create", {{"time_id", slot["id"]}, {"live", "7788"}});
     EXPECT_EQ(guest.get("video/room", orderId)["room"]["live"].toString(), "7788");
-    EXPECT_EQ(host.post("video/change", {{"id", slot["id"]}, {"pause_time", "1700000000.5"}})["times"]["pause_time"]
+    EXPECT_EQ(host.post("video/change", {{"id", slot["id"]}, {"pause_time", "4000000000.5"}})["times"]["pause_time"]
                   .toString(),
-              "1700000000");
+              "4000000000");
     EXPECT_TRUE(
-        host.post("video/change", {{"id", slot["id"]}, {"start_time", "1700000060"}})["times"]["pause_time"].isNull());
+        host.post("video/change", {{"id", slot["id"]}, {"start_time", "4000000060"}})["times"]["pause_time"].isNull());
     for (int i = 0; i < 2; ++i)
         host.post("video/close", slot);
 
@@ -69,6 +69,20 @@ TEST_F(Trade, GoesFromPublishingOverTheMeetingToTheEvaluation) {
     EXPECT_DOUBLE_EQ(host.get("user/income")["balance"].toDouble(), balance + 19.9);
     guest.post("comment/create", evaluation);
     EXPECT_EQ(stranger.get("topic/view", {{"id", topic}})["avg_star"].toDouble(), 4);
+}
+
+TEST_F(Trade, APauseOfFifteenMinutesEndsTheMeetingAndPaysTheHost) {
+    const Client::Fields order{{"id", sample::MeetingOrderId}};
+    const auto status = [&] { return guest.get("order/view", order)["order"]["status"].toInt(); };
+    const double balance = host.get("user/income")["balance"].toDouble();
+    host.post("video/change",
+              {{"id", sample::MeetingSlotId}, {"pause_time", QString::number(QDateTime::currentSecsSinceEpoch())}});
+    server.advance(14min);
+    EXPECT_EQ(status(), 0);
+    server.advance(1min);
+    EXPECT_EQ(status(), 1);
+    EXPECT_EQ(guest.get("video/room", order).tips, "交流已结束");
+    EXPECT_DOUBLE_EQ(host.get("user/income")["balance"].toDouble(), balance + 2 * 99);
 }
 
 TEST_F(Trade, AnUnpaidOrderLapsesAndFreesItsPlace) {
