@@ -4,6 +4,7 @@
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/platform/Device.h"
 #include "app/shell/text/DateUtil.h"
 
@@ -58,16 +59,19 @@ void BaseRoomVC::viewWillDisappear() {
 }
 
 void BaseRoomVC::attachOrEnter(bool isReopened) {
+    const bool mayBeOver = isReopened || MeetingEnds::shared().isOwed(_meeting.scheduleId);
     if (!isRunning())
-        return enter(isReopened ? presentRecord() : Signal<Ref<Room>>::just(_meeting.currentRoom));
+        return enter(mayBeOver ? presentRecord() : Signal<Ref<Room>>::just(_meeting.currentRoom));
     _service = std::static_pointer_cast<BaseRoomService>(current().currentService(_role));
     handleRoomInfo();
 }
 
 void BaseRoomVC::enter(const Signal<Ref<Room>>& record) {
     current().enter(_meeting, _role, _service);
-    // An expired login ends the entry without a word; the shell has asked the user to sign in again.
-    whileLoading(record.flatMap([this](const Ref<Room>& room) { return _service->enterRoom(room); }))
+    const auto entry = record.flatMap([this](const Ref<Room>& room) { return _service->enterRoom(room); });
+    // An expired login ends the entry without a word; the shell has asked the user to sign in again. One that is given
+    // up must not succeed after all while the conference is being left.
+    whileLoading(MeetingEnds::shared().holdDuring(_meeting.scheduleId, entry).takeUntil(current().leaving()))
         .onEmpty([] { current().leave(); })
         .subscribe(
             bag(), [this] { handleRoomInfo(); },
@@ -78,7 +82,7 @@ void BaseRoomVC::enter(const Signal<Ref<Room>>& record) {
 }
 
 Signal<Ref<Room>> BaseRoomVC::presentRecord() {
-    // Since the first entry the meeting may have been paused, moved or ended.
+    // Since the record was made the meeting may have been paused, moved or ended.
     return Room::roomInfo(_meeting.orderId).onError([this](const Error& error) { quitFromRoom(error.displayText()); });
 }
 

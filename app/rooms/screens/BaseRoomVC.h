@@ -48,7 +48,7 @@ private:
     bool isRunning() const;
     void attachOrEnter(bool isReopened);
     void enter(const Signal<Ref<Room>>& record);
-    /// For a room that was lost while it was minimised.
+    /// For a room that was lost while it was minimised, and one whose end is about to be recorded.
     Signal<Ref<Room>> presentRecord();
     void handleSocketMsg(const RoomMessage& message);
     qint64 minutesLeft() const;

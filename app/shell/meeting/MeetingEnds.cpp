@@ -10,7 +10,9 @@ namespace {
 
 constexpr MainQueue::Duration FirstWait = 5s;
 constexpr MainQueue::Duration LongestWait = 5min;
-constexpr MainQueue::Duration LongestFarewell = 5s;
+constexpr MainQueue::Duration LongestPatience = 5s;
+/// One that takes longer has got stuck.
+constexpr MainQueue::Duration LongestEntry = 3min;
 
 } // namespace
 
@@ -31,12 +33,37 @@ void MeetingEnds::record(const Ref<Room>& room) {
         send(id, end);
 }
 
+Signal<Unit> MeetingEnds::holdDuring(const SlotId& id, const Signal<Unit>& entry) {
+    return Signal<Unit>([this, id, entry](const Sink<Unit>& sink) {
+        const auto found = _ends.find(id);
+        if (found == _ends.end())
+            return entry.feed(sink);
+        found->second.isHeld = true;
+        sink.onDispose([this, id] { release(id); });
+        sink.keep(MainQueue::after(LongestEntry, [this, id] { release(id); }));
+        whenAnswered().flatMap([entry] { return entry; }).feed(sink);
+    });
+}
+
+void MeetingEnds::release(const SlotId& id) {
+    const auto found = _ends.find(id);
+    if (found != _ends.end() && std::exchange(found->second.isHeld, false))
+        send(id, found->second);
+}
+
 Signal<Unit> MeetingEnds::tryOnceMore() {
     return Signal<Unit>::defer([this] {
+        // The login takes an entry with it.
+        for (auto& [id, end] : _ends)
+            end.isHeld = false;
         sendAll();
-        const auto answered = _requests.signal().filter([](int count) { return count == 0; });
-        return merge(answered.toUnit(), MainQueue::interval(LongestFarewell).toUnit()).first();
+        return whenAnswered();
     });
+}
+
+Signal<Unit> MeetingEnds::whenAnswered() const {
+    const auto answered = _requests.signal().filter([](int count) { return count == 0; });
+    return merge(answered.toUnit(), MainQueue::interval(LongestPatience).toUnit()).first();
 }
 
 void MeetingEnds::sendAll() {
@@ -48,6 +75,8 @@ void MeetingEnds::sendAll() {
 }
 
 void MeetingEnds::send(const SlotId& id, End& end) {
+    if (end.isHeld)
+        return;
     end.work->clear();
     if (!isLoginUser(end.room->user()->userId()))
         return;

@@ -20,6 +20,12 @@ public:
     /// The meeting in that room is over. Its host is told if that can't be recorded at once; a user whose login has
     /// expired is asked to sign in.
     void record(const Ref<Room>& room);
+    /// Whether the service has yet to record the end of that meeting.
+    bool isOwed(const SlotId& id) const { return _ends.contains(id); }
+    /// For the host's way back into that meeting: its end isn't sent while `entry` runs, which begins once the service
+    /// has answered a request under way, or after a few seconds. An entry that fails, is given up or takes too long
+    /// changes nothing: the end is sent again.
+    Signal<Unit> holdDuring(const SlotId& id, const Signal<Unit>& entry);
     /// The host goes on with the meeting, so an end that isn't recorded yet no longer counts.
     void withdraw(const SlotId& id) { _ends.erase(id); }
     /// For a login that is about to end: sends all of them again, and then a value once the service has answered, or
@@ -32,11 +38,14 @@ private:
         MainQueue::Duration wait;
         /// Whether the host is told of the next failure.
         bool isNews = true;
+        bool isHeld = false;
         /// The request, or the wait for the next.
         std::unique_ptr<DisposeBag> work = std::make_unique<DisposeBag>();
     };
 
     MeetingEnds();
+    Signal<Unit> whenAnswered() const;
+    void release(const SlotId& id);
     void sendAll();
     void send(const SlotId& id, End& end);
     void onFailure(const SlotId& id, const Error& error, bool isNews);
