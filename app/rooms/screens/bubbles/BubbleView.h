@@ -4,7 +4,8 @@
 
 namespace mirovo {
 
-/// The five newest notices, the newest at the bottom. One that has gone leaves a gap until the next comes.
+/// The five newest notices, the newest at the bottom. One that has gone leaves a gap until the next comes. On a screen
+/// that is too low for all, the oldest gives way.
 class BubbleView : public FormView {
 public:
     void addBubbleObject(BubbleCellObjet notice);
