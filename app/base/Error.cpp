@@ -1,5 +1,7 @@
 #include "app/base/Error.h"
 
+#include "app/base/HttpClient.h"
+
 namespace mirovo {
 
 Error Error::described(const QString& domain, qint64 code, const QString& description) {
@@ -15,14 +17,20 @@ QString Error::description() const {
 }
 
 bool Error::isRefusal() const {
-    return domain != urlDomain && domain != responseDomain && *this != serverFault();
+    return domain != urlDomain && domain != responseDomain && domain != mapperDomain && *this != serverFault();
+}
+
+bool Error::hasUnknownOutcome() const {
+    const bool wasSent =
+        domain != urlDomain || (code != qint64(UrlError::CannotConnect) && code != qint64(UrlError::UnsupportedUrl));
+    return wasSent && !isRefusal();
 }
 
 QString Error::displayText() const {
     if (domain == urlDomain || domain == responseDomain)
         return QStringLiteral("请求任务超时");
-    // The service may refuse without saying why.
-    return domain.isEmpty() ? serverFault().domain : domain;
+    // The service may refuse without saying why, or send what the models can't take.
+    return domain.isEmpty() || domain == mapperDomain ? serverFault().domain : domain;
 }
 
 } // namespace mirovo

@@ -23,9 +23,12 @@ struct Error {
     static Error serverFault();
 
     QString description() const;
-    /// Whether the service has answered, and said no. After any other error nobody knows what became of the request.
+    /// Whether the service has answered, and said no.
     bool isRefusal() const;
-    /// The message of an error alert: a general text for transport failures, otherwise the domain.
+    /// Whether the request was sent, and nobody knows what became of it: repeating it may do the same thing twice.
+    bool hasUnknownOutcome() const;
+    /// The message of an error alert: a general text for transport failures and for an answer that makes no sense,
+    /// otherwise the domain.
     QString displayText() const;
 
     bool operator==(const Error& other) const { return domain == other.domain && code == other.code; }

@@ -29,42 +29,8 @@ QNetworkAccessManager& network() {
     return *manager;
 }
 
-UrlError codeOf(QNetworkReply::NetworkError error) {
-    switch (error) {
-    case QNetworkReply::TimeoutError:
-    case QNetworkReply::OperationCanceledError: // How Qt reports the transfer time-out.
-        return UrlError::TimedOut;
-    case QNetworkReply::ProtocolUnknownError:
-    case QNetworkReply::InsecureRedirectError:
-        return UrlError::UnsupportedUrl;
-    case QNetworkReply::ConnectionRefusedError:
-    case QNetworkReply::HostNotFoundError:
-        return UrlError::CannotConnect;
-    case QNetworkReply::RemoteHostClosedError:
-    case QNetworkReply::ContentReSendError:
-        return UrlError::Lost;
-    default:
-        return UrlError::Unknown;
-    }
-}
-
 int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-}
-
-Result<Reply> outcomeOf(QNetworkReply& reply) {
-    const int status = statusOf(reply);
-    if (reply.error() != QNetworkReply::NoError && status < 400) {
-        // Not Qt's own text, which quotes the address with its token.
-        const char* name = QMetaEnum::fromType<QNetworkReply::NetworkError>().valueToKey(reply.error());
-        return Error::described(Error::urlDomain, qint64(codeOf(reply.error())), name);
-    }
-    if (status < 200 || status > 299)
-        return Error::described(Error::responseDomain, qint64(ResponseError::BadStatus),
-                                QString("HTTP status %1").arg(status));
-    const QString type = QString::fromLatin1(reply.rawHeader("Content-Type")).section(';', 0, 0).trimmed().toLower();
-    const QString date = QString::fromLatin1(reply.rawHeader("Date")).replace("GMT", "+0000");
-    return Reply{status, type, reply.readAll(), QDateTime::fromString(date, Qt::RFC2822Date)};
 }
 
 /// A request's body that isn't sent again unasked. Qt repeats a request when the connection closes before any answer,
@@ -90,6 +56,43 @@ private:
 
     QByteArray _bytes;
 };
+
+UrlError codeOf(const QNetworkReply& reply) {
+    // The body is read once there is a connection, and its first bytes follow the head.
+    if (const auto* body = dynamic_cast<OneShotBody*>(reply.findChild<QIODevice*>()); body && body->pos() == 0)
+        return UrlError::CannotConnect;
+    switch (reply.error()) {
+    case QNetworkReply::TimeoutError:
+    case QNetworkReply::OperationCanceledError: // How Qt reports the transfer time-out.
+        return UrlError::TimedOut;
+    case QNetworkReply::ProtocolUnknownError:
+    case QNetworkReply::InsecureRedirectError:
+        return UrlError::UnsupportedUrl;
+    case QNetworkReply::ConnectionRefusedError:
+    case QNetworkReply::HostNotFoundError:
+        return UrlError::CannotConnect;
+    case QNetworkReply::RemoteHostClosedError:
+    case QNetworkReply::ContentReSendError:
+        return UrlError::Lost;
+    default:
+        return UrlError::Unknown;
+    }
+}
+
+Result<Reply> outcomeOf(QNetworkReply& reply) {
+    const int status = statusOf(reply);
+    if (reply.error() != QNetworkReply::NoError && status < 400) {
+        // Not Qt's own text, which quotes the address with its token.
+        const char* name = QMetaEnum::fromType<QNetworkReply::NetworkError>().valueToKey(reply.error());
+        return Error::described(Error::urlDomain, qint64(codeOf(reply)), name);
+    }
+    if (status < 200 || status > 299)
+        return Error::described(Error::responseDomain, qint64(ResponseError::BadStatus),
+                                QString("HTTP status %1").arg(status));
+    const QString type = QString::fromLatin1(reply.rawHeader("Content-Type")).section(';', 0, 0).trimmed().toLower();
+    const QString date = QString::fromLatin1(reply.rawHeader("Date")).replace("GMT", "+0000");
+    return Reply{status, type, reply.readAll(), QDateTime::fromString(date, Qt::RFC2822Date)};
+}
 
 QNetworkReply* send(const Request& request) {
     // Qt's default policy follows redirects to http and https only, and none from https down to http.

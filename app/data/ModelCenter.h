@@ -48,6 +48,13 @@ public:
         return follow(followLoginUser(), field);
     }
 
+    /// `chain` until the login changes, which ends it without a value. For one that makes a request only later, as
+    /// after an answer of WeChat: it would act on the account of whoever has signed in by then.
+    template <class T>
+    Signal<T> whileLoginLasts(const Signal<T>& chain) const {
+        return chain.takeUntil(followLoginUser().skip(1));
+    }
+
     // The meeting that the user has left to the return-to-room bar.
     Property<Ref<Room>> currentRoom;
     Property<QString> currentOrderId;

@@ -77,9 +77,7 @@ private:
         if (!user)
             return;
         for (const Signal<Ref<User>>& call : {user->myInfo(), user->userInfo()})
-            call.takeUntil(_center.followLoginUser().skip(1)).subscribe(bag(), {}, [this](const Error& error) {
-                showTipView(error);
-            });
+            _center.whileLoginLasts(call).subscribe(bag(), {}, [this](const Error& error) { showTipView(error); });
     }
 
     void getTagData() {

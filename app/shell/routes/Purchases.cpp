@@ -54,8 +54,7 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
         return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")).onError(&refreshAfterRefusal);
     };
     // The meeting before is left first, and another user may sign in until then.
-    const auto entering =
-        CurrentMeeting::shared().whenLeft().flatMap(fetchRoom).takeUntil(center.followLoginUser().skip(1));
+    const auto entering = center.whileLoginLasts(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom));
     screen.submit(entering, [&screen, orderId, scheduleId](const Ref<Room>& room) {
         if (screen.appearance() == Appearance::Visible)
             presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});

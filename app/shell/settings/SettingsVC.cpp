@@ -119,12 +119,12 @@ void SettingsVC::touchWeibo() {
         return askToUnbind(SocialType::Weibo, "微博");
     if (!SinaWeiboClass::shared().isInstalled())
         return Alert::show("没有安装微博", "请安装微博", "确认");
-    SinaWeiboClass::shared()
-        .oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::WeiboRedirectUri))
-        .subscribe(bag(), [this](const WeiboAuthorization& answer) {
-            if (answer.code == WeiboAuthorization::Granted)
-                bindTheThirdWitnOpenId(answer.user["userId"].toString(), SocialType::Weibo);
-        });
+    const auto asking =
+        SinaWeiboClass::shared().oAuthSinaWeibolandingWithRedirectURI(Settings::value(Settings::WeiboRedirectUri));
+    ModelCenter::sharedCenter().whileLoginLasts(asking).subscribe(bag(), [this](const WeiboAuthorization& answer) {
+        if (answer.code == WeiboAuthorization::Granted)
+            bindTheThirdWitnOpenId(answer.user["userId"].toString(), SocialType::Weibo);
+    });
 }
 
 void SettingsVC::touchWechat() {
@@ -132,11 +132,11 @@ void SettingsVC::touchWechat() {
         return askToUnbind(SocialType::WeChat, "微信");
     if (!WeChatClass::shared().isInstalled())
         return Alert::show("未安装微信", "请先安装微信", "确认");
-    whileLoading(WeChatClass::shared().sendAuth(WeChatClass::UserInfoScope, "234",
-                                                Settings::value(Settings::WeChatAppId), *this))
-        .subscribe(bag(), [this](const QJsonObject& user) {
-            bindTheThirdWitnOpenId(user["openid"].toString(), SocialType::WeChat);
-        });
+    const auto asking = WeChatClass::shared().sendAuth(WeChatClass::UserInfoScope, "234",
+                                                       Settings::value(Settings::WeChatAppId), *this);
+    whileLoading(ModelCenter::sharedCenter().whileLoginLasts(asking)).subscribe(bag(), [this](const QJsonObject& user) {
+        bindTheThirdWitnOpenId(user["openid"].toString(), SocialType::WeChat);
+    });
 }
 
 void SettingsVC::bindTheThirdWitnOpenId(const QString& openId, SocialType type) {
@@ -151,9 +151,11 @@ void SettingsVC::askToUnbind(SocialType type, const QString& name) {
 }
 
 void SettingsVC::changeBinding(const Signal<bool>& change, const QString& failureTitle) {
-    whileLoading(change).subscribe(
-        bag(), [this] { initCheckBindStatus(); },
-        [failureTitle](const Error& error) { Alert::show(failureTitle, error, "确认"); });
+    // A refusal too may mean that the rows are out of date.
+    whileLoading(change)
+        .onError(Alert::reporter(failureTitle))
+        .subscribe(
+            bag(), [this] { initCheckBindStatus(); }, [this] { initCheckBindStatus(); });
 }
 
 void SettingsVC::logout() {

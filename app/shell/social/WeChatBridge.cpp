@@ -85,8 +85,9 @@ Signal<QJsonObject> refreshToken(const Signal<QJsonObject>& otherwise) {
 
 WeChatBridge::WeChatBridge() {
     _bag.add(install(*this));
+    // The tokens of a sign-in that broke off would stand for whoever signs in next.
     ModelCenter::sharedCenter().followLoginUser().skip(1).subscribe(_bag, [](const Ref<User>& user) {
-        if (!user)
+        if (!user || hasStoredTokens())
             store({});
     });
 }

@@ -65,12 +65,22 @@ Signal<bool> WithdrawVC::bindWeChatIfNeeded() {
 void WithdrawVC::withdraw() {
     if (const QString reason = whatIsWrong(); !reason.isEmpty())
         return Alert::show("温馨提示", reason, "好的");
-    const Signal<bool> payOut = User::applyCash(_amountField->amount(), int(PayType::WeChat), _passwordField->text(),
-                                                _nameField->text(), _accountField->text());
-    submit(bindWeChatIfNeeded().flatMap([payOut] { return payOut; }).onError(Alert::reporter("提现失败")), [this] {
-        ModelCenter::sharedCenter().refreshList.execute();
+    const ModelCenter& center = ModelCenter::sharedCenter();
+    // The money may have gone out though no answer came, and a second try would send it again.
+    const Signal<bool> payOut =
+        User::applyCash(_amountField->amount(), int(PayType::WeChat), _passwordField->text(), _nameField->text(),
+                        _accountField->text())
+            .catchError([](const Error& error) {
+                return error.hasUnknownOutcome() ? Signal<bool>::just(false) : Signal<bool>::fail(error);
+            });
+    const auto withdrawing = center.whileLoginLasts(bindWeChatIfNeeded().flatMap([payOut] { return payOut; }));
+    submit(withdrawing.onError(Alert::reporter("提现失败")), [this, &center](bool isConfirmed) {
+        center.refreshList.execute();
         popSelf();
-        Alert::show("提现申请已提交", "款项将转入您绑定的微信", "好的");
+        if (isConfirmed)
+            Alert::show("提现申请已提交", "款项将转入您绑定的微信", "好的");
+        else
+            Alert::show("提现结果未知", "请求任务超时，请先查看收入记录", "好的");
     });
 }
 

@@ -75,6 +75,25 @@ TEST_F(Http, NeverPostsTwiceWhenTheServerHangsUpWithoutAWord) {
     EXPECT_EQ(server.requests.size(), 2u);
 }
 
+TEST_F(Http, KnowsWhetherAFormThatFailedMayHaveBeenCarriedOut) {
+    client.setTimeout(std::chrono::milliseconds(500));
+    QUrl encrypted = server.url("no-handshake");
+    encrypted.setScheme("https");
+    const std::tuple<QUrl, UrlError, bool> cases[] = {
+        {server.url("unanswered"), UrlError::TimedOut, true},
+        {QUrl("http://127.0.0.1:1/refused"), UrlError::CannotConnect, false},
+        {encrypted, UrlError::CannotConnect, false},
+    };
+    for (const auto& [url, code, isUnknown] : cases) {
+        const Error error = errorOf(client.post(url.toString(), {{"money", "100"}}));
+        EXPECT_EQ(error, (Error{Error::urlDomain, qint64(code)})) << url.path().toStdString();
+        EXPECT_EQ(error.hasUnknownOutcome(), isUnknown) << url.path().toStdString();
+    }
+    server.answer("{}", "text/html", 502);
+    EXPECT_TRUE(errorOf(client.post("withdraw")).hasUnknownOutcome());
+    EXPECT_FALSE((Error{"余额不足", 101}).hasUnknownOutcome());
+}
+
 TEST_F(Http, RepeatsAFormWhereARedirectAsksForIt) {
     server.answerRaw("HTTP/1.1 307 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: /moved\r\n\r\n");
     server.answer("{}");

@@ -35,7 +35,10 @@ TEST_F(Models, MeetingListsAreJoinedAndHideTheRedDotsEvenWhenTheyFail) {
     EXPECT_EQ(rows.at(0)->orderId() + rows.at(1)->orderId(), "12");
 
     answerNextWith(R"({"seller_list":[{"id":{}}],"list":[]})");
-    EXPECT_EQ(errorOf(Topic::mySeeListWithPageNum(1)).domain, Error::mapperDomain);
+    const Error error = errorOf(Topic::mySeeListWithPageNum(1));
+    EXPECT_EQ(error.domain, Error::mapperDomain);
+    EXPECT_EQ(error.displayText(), "服务器出错");
+    EXPECT_FALSE(error.isRefusal());
     EXPECT_THAT(hidden.values, ElementsAre(true, true));
 }
 

@@ -78,6 +78,44 @@ TEST_F(Social, StoredWeChatTokensAreRefreshedOrElseAskedForAnew) {
     SecretStore::setValue("access_token", "stale");
     askWeChat();
     EXPECT_TRUE(alert().startsWith("模拟微信"));
+    user.answer("取消");
+
+    // Whoever signs in next may be another person.
+    service.misbehave("social/sns/userinfo", Fault::cut().once());
+    askWeChat();
+    user.answer("以“新朋友”授权");
+    become(Host);
+    askWeChat();
+    EXPECT_TRUE(alert().startsWith("模拟微信"));
+}
+
+TEST_F(Social, ALateAnswerBindsNothingToWhoeverHasSignedInMeanwhile) {
+    const auto bindInSettings = [this](const QString& row) {
+        openMine("设置");
+        user.tap(row);
+    };
+    const auto withdraw = [this] {
+        openMine("我的收入");
+        user.tap("提现");
+        user.type("amountField", "1");
+        user.type("passwordField", HostPayPassword);
+        user.tap("确认提现");
+    };
+    const std::tuple<Account, std::function<void()>, QString> cases[] = {
+        {Host, withdraw, "以“林知远”授权"},
+        {Host, [&] { bindInSettings("微信"); }, "以“林知远”授权"},
+        {Guest, [&] { bindInSettings("微博"); }, "以“新朋友”授权"},
+    };
+    for (const auto& [account, begin, answer] : cases) {
+        become(account);
+        begin();
+        ASSERT_TRUE(alert().startsWith("模拟微")) << alert().toStdString();
+        center.setLoginUser(nullptr);
+        support::valueOf(User::loginWithUsername(Newcomer.telephone, Newcomer.password, {}));
+        user.answer(answer);
+        EXPECT_THAT(service.requests("api/connect/bind"), IsEmpty()) << answer.toStdString();
+        EXPECT_FALSE(user.isLoading());
+    }
 }
 
 TEST_F(Social, WeiboAnswersWithTheProfileOrWithoutIt) {

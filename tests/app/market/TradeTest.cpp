@@ -177,6 +177,30 @@ TEST_F(Orders, AWithdrawalBindsWeChatFirst) {
     EXPECT_EQ(lastForm("api/user/withdraw")["money"], "1.23");
 }
 
+TEST_F(Orders, AWithdrawalThatMayHaveBeenMadeIsNotOfferedAgain) {
+    become(Host);
+    support::valueOf(User::bindTheThirdWithType(SocialType::WeChat, "wechat-host"));
+    openMine("我的收入");
+    user.tap("提现");
+    user.type("amountField", "20");
+    user.type("passwordField", HostPayPassword);
+    const Fault answerIsLost{.cuts = true};
+    const std::tuple<const char*, Fault, QString, QString> cases[] = {
+        {"api/connect/check", answerIsLost, "提现失败/请求任务超时", "WithdrawVC"},
+        {"api/user/withdraw", Fault::refuse("系统维护中"), "提现失败/系统维护中", "WithdrawVC"},
+        {"api/user/withdraw", answerIsLost, "提现结果未知/请求任务超时，请先查看收入记录", "IncomeVC"},
+    };
+    for (const auto& [path, fault, message, screen] : cases) {
+        service.misbehave(path, fault.once());
+        user.tap("确认提现");
+        EXPECT_EQ(alert(), message);
+        EXPECT_EQ(user.screenName(), screen);
+        shot("withdrawal-" + screen);
+        user.answer(user.question()->cancelButton);
+    }
+    EXPECT_TRUE(user.sees("-20.00"));
+}
+
 using OwnTopic = MarketTest;
 
 TEST_F(OwnTopic, IsEditedAndDeletedFromItsPage) {
