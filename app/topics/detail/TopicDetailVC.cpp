@@ -49,7 +49,8 @@ void TopicDetailVC::fillSlots() {
         orderAndPay(*this, Order::addOrderWithId(std::any_cast<Ref<Schedule>>(slot)->scheduleId()));
     });
     fillWhileShown(*this, center.topicDotCommand, [this](const Ref<Schedule>& slot) { changeSchedule(slot); });
-    fillWhileShown(*this, center.refreshTopic, [this] { load(); });
+    for (CommandSlot<>* slot : {&center.refreshTopic, &center.refreshList})
+        fillWhileShown(*this, *slot, [this] { load(); });
 }
 
 void TopicDetailVC::observeCenter() {
@@ -134,15 +135,19 @@ void TopicDetailVC::changeSchedule(const Ref<Schedule>& schedule) {
 
 void TopicDetailVC::deleteSchedule(const Ref<Schedule>& schedule) {
     Alert::confirm("删除时间", "删除后不能恢复，确定要删除吗？", "取消", "删除").subscribe(bag(), [this, schedule] {
-        submit(schedule->deleteSchedule().onError(Alert::reporter("删除失败")), [this] { load(); });
+        submit(schedule->deleteSchedule().onError(Alert::reporter("删除失败")).onError(&refreshAfterRefusal),
+               [this] { load(); });
     });
 }
 
 void TopicDetailVC::deleteTopic() {
     Alert::confirm("删除话题", "删除后不能恢复，确定要删除吗？", "取消", "删除").subscribe(bag(), [this] {
-        submit(_topic->deleteTopic().onError(Alert::reporter("删除失败")), [this] {
-            ModelCenter::sharedCenter().refreshList.execute();
-            popSelf();
+        submit(_topic->deleteTopic().onError(Alert::reporter("删除失败")).onError(&refreshAfterRefusal), [this] {
+            // The list below loads anew when it comes back, but the user may have gone back to it before.
+            if (appearance() == Appearance::Visible)
+                popSelf();
+            else
+                ModelCenter::sharedCenter().refreshList.execute();
         });
     });
 }

@@ -16,8 +16,8 @@ public:
     MessageCell() {
         action("touchHead:", [this] { _center.headImageCommand.execute(_senderId); });
         action("touchTopic:", &MessageCell::openTopic);
-        action("touchAgree:", [this] { answer(true); });
-        action("touchRefuse:", [this] { answer(false); });
+        action("touchAgree:", [this] { answer(item(), true); });
+        action("touchRefuse:", &MessageCell::askToRefuse);
         action("touchPay:", [this] { _center.toPayCommand.execute(item()); });
         action("touchPublish:", [this] { _center.publishTopicCommand.execute(); });
     }
@@ -126,14 +126,20 @@ private:
             _center.messageTopicCommand.execute(topicWithId(content().topicId()));
     }
 
-    void answer(bool agree) {
-        const auto answered = [message = item(), agree] {
+    // The row may show another message by the time of the answer.
+    void askToRefuse() {
+        Alert::confirm("拒绝预约", "拒绝后不能恢复，确定要拒绝吗？", "再想想", "确定")
+            .subscribe(window(), [message = item()] { answer(message, false); });
+    }
+
+    static void answer(const Ref<Message>& message, bool agree) {
+        const auto answered = [message, agree] {
             message->messageStatus = agree ? 1 : 2;
             ModelCenter::sharedCenter().messageRefresh.execute(agree);
         };
-        HUDUtil::whileLoading(Topic::agreeBookTopicWithMessageId(item()->messageId(), agree))
+        HUDUtil::whileLoading(Topic::agreeBookTopicWithMessageId(message->messageId(), agree))
             .onError(&refreshAfterRefusal)
-            .subscribe(window(), answered, Alert::reporter("操作失败"));
+            .subscribe(&keyWindow(), answered, Alert::reporter("操作失败"));
     }
 
     ModelCenter& _center = ModelCenter::sharedCenter();

@@ -51,7 +51,10 @@ private:
     void cancel(const QString& orderId) {
         Alert::confirm("取消订单", "款项会原路退回，确定要取消吗？", "再想想", "确定")
             .subscribe(bag(), [this, orderId] {
-                submit(Order::cancelOrderWithId(orderId).onError(Alert::reporter("取消失败")), [this] { reload(); });
+                submit(Order::cancelOrderWithId(orderId)
+                           .onError(Alert::reporter("取消失败"))
+                           .onError(&refreshAfterRefusal),
+                       [this] { reload(); });
             });
     }
 

@@ -47,7 +47,15 @@ private:
     void showTimeLeft(int seconds) {
         _payBtn->setEnabled(seconds > 0);
         _stateLabel->setText(seconds > 0 ? "等待支付" : "订单已超时");
-        _hintLabel->setText(seconds > 0 ? "剩余支付时间 " + DateUtil::stringWithSeconds(seconds) : "请返回重新下单");
+        _hintLabel->setText(seconds > 0 ? "剩余支付时间 " + DateUtil::stringWithSeconds(seconds)
+                                        : whatNowTheTimeIsUp());
+    }
+
+    /// Who has paid, and whose answer from WeChat got lost, must not pay again.
+    QString whatNowTheTimeIsUp() const {
+        if (_unansweredPayments == 0)
+            return "请返回重新下单";
+        return _order ? "如已付款，请先查看我的Mirovo" : "如已付款，请重新打开活动查看";
     }
 
     void pay() {
@@ -65,12 +73,14 @@ private:
         _outcome = ModelCenter::sharedCenter().weChatPaySuccessSignal.first().listen(
             [this](const WeChatPayResponse& response) {
                 if (response.errCode == WeChatPayResponse::Paid)
-                    showPaid();
-                else
-                    HUDUtil::showTextView(&view(), "已取消支付");
+                    return showPaid();
+                --_unansweredPayments;
+                HUDUtil::showTextView(&view(), "已取消支付");
             });
-        if (SocialService::jumpToBizPayWithDictionary(payment).isEmpty())
+        if (SocialService::jumpToBizPayWithDictionary(payment).isEmpty()) {
+            ++_unansweredPayments;
             return;
+        }
         _outcome.dispose();
         Alert::show("支付失败", "暂时无法发起支付，请稍后再试", "确认");
     }
@@ -105,6 +115,8 @@ private:
     Outlet<Button> _doneBtn{this, "doneBtn"};
     Ref<Order> _order;
     Ref<Activity> _activity;
+    /// How many were handed to WeChat and not cancelled there.
+    int _unansweredPayments = 0;
     Disposable _countdown;
     Disposable _outcome;
 };

@@ -415,6 +415,7 @@ TEST_F(Profile, ALongerTextIsThereUntilTheServiceHasTakenIt) {
         user.type(field, "慢慢来");
         const auto sendAndGoBack = [&] {
             user.tap(button);
+            user.waitUntil([&] { return !service.requests(path).empty(); }, "the request");
             EXPECT_THROW(user.back(), DriverError);
         };
         whileHeld(path, sendAndGoBack, Fault::refuse("忙"));

@@ -60,6 +60,15 @@ TEST_F(Payment, NeverSaysPaidUnlessItWas) {
     user.wait(15min);
     EXPECT_TRUE(user.sees("订单已超时"));
     EXPECT_FALSE(user.find("payBtn").isEnabled());
+    EXPECT_TRUE(user.sees("如已付款，请先查看我的Mirovo")) << "WeChat never said what became of it";
+    shot("payment-unanswered");
+}
+
+TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
+    user.tap("立即支付");
+    user.answer("取消");
+    user.wait(15min);
+    EXPECT_TRUE(user.sees("请返回重新下单"));
 }
 
 using Rooms = MarketTest;
@@ -120,24 +129,44 @@ TEST_F(Rooms, ThatTheServiceHasEndedAreNotOfferedBehindItsWord) {
 
 using Orders = MarketTest;
 
-TEST_F(Orders, AMeetingThatIsSoldOutIsNotOfferedBehindTheWordOfIt) {
-    become(Guest);
-    user.tap("发现");
-    service.clearRequests();
-    service.misbehave("api/wxpay/create", Fault::refuse("已约满").once());
-    user.tap("预约");
-    EXPECT_EQ(alert(), "下单失败/已约满");
-    EXPECT_EQ(service.requests("api/topic/right_away").size(), 1u);
-}
-
-TEST_F(Orders, ARequestThatIsSettledAlreadyIsNotOfferedForAnAnswer) {
-    become(Host);
-    openMine("我的消息");
-    service.clearRequests();
-    service.misbehave("api/topic/bespass", Fault::refuse("该预约已处理").once());
-    user.tap("接受");
-    EXPECT_EQ(alert(), "操作失败/该预约已处理");
-    EXPECT_EQ(service.requests("api/topic/my_notice").size(), 1u);
+TEST_F(Orders, WhatTheServiceRefusesIsNotOfferedBehindItsWord) {
+    struct Offer {
+        Account account;
+        std::function<void()> open;
+        QStringList answers;
+        QString call, title, list;
+    };
+    const auto openTopic = [this] { go(route::TopicDetail{topicWithId(TopicId)}); };
+    const auto openMeetings = [this] {
+        window.visibleViewController()->navigationController()->popToRootViewController(false);
+        center.touchHostSignal.send();
+        user.scrollTo("不合适");
+    };
+    const Offer offers[] = {
+        {Guest, [this] { user.tap("发现"); }, {"预约"}, "api/wxpay/create", "下单失败", "api/topic/right_away"},
+        {Guest, openTopic, {"预约"}, "api/wxpay/create", "下单失败", "api/topic/view"},
+        {Guest, openMeetings, {"不合适", "确定"}, "api/topic/not_suitable", "取消失败", "api/topic/room"},
+        {Guest, [this] { openMine("我的订单"); }, {"取消订单", "确定"}, "api/order/cancel", "取消失败", "api/order/my"},
+        {Host, [this] { openMine("我的消息"); }, {"接受"}, "api/topic/bespass", "操作失败", "api/topic/my_notice"},
+        {Host,
+         [this] { openMine("我的消息"); },
+         {"拒绝", "确定"},
+         "api/topic/bescancel",
+         "操作失败",
+         "api/topic/my_notice"},
+    };
+    for (const Offer& offer : offers) {
+        become(offer.account);
+        offer.open();
+        user.settle();
+        service.clearRequests();
+        service.misbehave(offer.call, Fault::refuse("已失效").once());
+        for (const QString& button : offer.answers)
+            user.question() ? user.answer(button) : user.tap(button);
+        EXPECT_EQ(alert(), offer.title + "/已失效");
+        EXPECT_EQ(service.requests(offer.list).size(), 1u) << offer.call.toStdString();
+        user.answer("确认");
+    }
 }
 
 TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
@@ -157,6 +186,16 @@ TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
     EXPECT_FALSE(user.sees("取消订单"));
     user.tap("已取消");
     EXPECT_EQ(user.text("stateLabel"), "待退款");
+
+    become(Host);
+    openMine("我的消息");
+    user.tap("拒绝");
+    shot("refusal");
+    user.answer("再想想");
+    EXPECT_THAT(service.requests("api/topic/bescancel"), IsEmpty());
+    user.tap("拒绝");
+    user.answer("确定");
+    EXPECT_TRUE(user.sees("已拒绝"));
 }
 
 TEST_F(Orders, AWithdrawalBindsWeChatFirst) {
