@@ -1,5 +1,6 @@
 #include "app/shell/camera/PhotoSource.h"
 
+#include "app/shell/camera/FileDialogLayer.h"
 #include "app/ui/overlays/HUDUtil.h"
 #include "app/ui/pictures/Images.h"
 #include "app/ui/screens/Window.h"
@@ -7,8 +8,6 @@
 #include <QApplication>
 #include <QDir>
 #include <QFile>
-#include <QFileDialog>
-#include <QScreen>
 #include <QStandardPaths>
 
 namespace mirovo {
@@ -30,10 +29,11 @@ Signal<QImage> PhotoSource::choose(Kind) {
         // A folder that isn't there would end up as the name of the file.
         const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
         const QString folder = QFile::exists(pictures) ? pictures : QDir::homePath();
-        const QPointer dialog = new QFileDialog(&keyWindow(), "选择照片", folder, "图片 (*.jpg *.jpeg *.png *.gif)");
-        // Over VNC the screen is no larger than the phone.
-        dialog->resize(dialog->size().boundedTo(dialog->screen()->availableSize()));
+        auto* dialog = new QFileDialog(&keyWindow(), "选择照片", folder, "图片 (*.jpg *.jpeg *.png *.gif)");
         dialog->setFileMode(QFileDialog::ExistingFile);
+        // Qt's VNC server has crashed when a viewer came back while the app had a second window.
+        const bool hasOneWindow = QGuiApplication::platformName() == "vnc";
+        const QPointer<QWidget> shown = hasOneWindow ? new FileDialogLayer(*dialog) : static_cast<QWidget*>(dialog);
         QObject::connect(dialog, &QFileDialog::fileSelected, [sink](const QString& path) { deliver(path, sink); });
         QObject::connect(dialog, &QFileDialog::rejected, [sink] { sink.complete(); });
         // Qt doesn't notice that the window is in front again while a popup is open, as the dialog's list of
@@ -42,9 +42,9 @@ Signal<QImage> PhotoSource::choose(Kind) {
             if (QWidget* suggestions = QApplication::activePopupWidget())
                 suggestions->close();
         });
-        sink.onDispose([dialog] {
-            if (dialog)
-                dialog->deleteLater();
+        sink.onDispose([shown] {
+            if (shown)
+                shown->deleteLater();
         });
         dialog->open();
     });

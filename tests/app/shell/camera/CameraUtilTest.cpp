@@ -1,4 +1,5 @@
 #include "app/shell/camera/CameraUtil.h"
+#include "app/shell/camera/FileDialogLayer.h"
 #include "tests/app/support/FakePhotoSource.h"
 #include "tests/app/support/ScreenTest.h"
 #include "tests/support/TempDir.h"
@@ -95,6 +96,24 @@ TEST_F(Camera, OnADesktopThePhotoIsAFile) {
     }
     EXPECT_THAT(profile->events, ElementsAre("cancelled after", "chosen before", "image after"));
     EXPECT_EQ(profile->photo.size(), QSize(600, 200));
+}
+
+TEST_F(Camera, WhereTheAppHasOneWindowTheFileDialogLiesInIt) {
+    const support::TempDir folder;
+    support::writeFile(folder / "photo.png", pngData(landscape()).toStdString());
+    for (const auto& [key, result] :
+         {std::pair{Qt::Key_Return, QDialog::Accepted}, {Qt::Key_Escape, QDialog::Rejected}}) {
+        auto* dialog = new QFileDialog(&window, {}, QString::fromStdString(folder.path().string()));
+        const std::unique_ptr<QWidget> layer = std::make_unique<FileDialogLayer>(*dialog);
+        int finished = -1;
+        QObject::connect(dialog, &QDialog::finished, [&](int answer) { finished = answer; });
+        dialog->open();
+        user.type("fileNameEdit", "photo.png");
+        for (const QWidget* other : QApplication::topLevelWidgets())
+            EXPECT_TRUE(other == &window || !other->isVisible()) << other->metaObject()->className();
+        user.press(key);
+        EXPECT_EQ(finished, result);
+    }
 }
 
 // While a popup is open, Qt doesn't notice that the window is in front again, and no field would have the focus.
