@@ -65,7 +65,6 @@ Signal<bool> WithdrawVC::bindWeChatIfNeeded() {
 void WithdrawVC::withdraw() {
     if (const QString reason = whatIsWrong(); !reason.isEmpty())
         return Alert::show("温馨提示", reason, "好的");
-    const ModelCenter& center = ModelCenter::sharedCenter();
     // The money may have gone out though no answer came, and a second try would send it again.
     const Signal<bool> payOut =
         User::applyCash(_amountField->amount(), int(PayType::WeChat), _passwordField->text(), _nameField->text(),
@@ -73,9 +72,11 @@ void WithdrawVC::withdraw() {
             .catchError([](const Error& error) {
                 return error.hasUnknownOutcome() ? Signal<bool>::just(false) : Signal<bool>::fail(error);
             });
-    const auto withdrawing = center.whileLoginLasts(bindWeChatIfNeeded().flatMap([payOut] { return payOut; }));
-    submit(withdrawing.onError(Alert::reporter("提现失败")), [this, &center](bool isConfirmed) {
-        center.refreshList.execute();
+    // Only the binding: what becomes of a pay-out under way is told also when the login expires meanwhile.
+    const auto binding = ModelCenter::sharedCenter().whileLoginLasts(bindWeChatIfNeeded());
+    const auto withdrawing = binding.flatMap([payOut] { return payOut; });
+    submit(withdrawing.onError(Alert::reporter("提现失败")), [this](bool isConfirmed) {
+        ModelCenter::sharedCenter().refreshList.execute();
         popSelf();
         if (isConfirmed)
             Alert::show("提现申请已提交", "款项将转入您绑定的微信", "好的");
