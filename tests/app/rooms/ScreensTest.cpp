@@ -433,7 +433,8 @@ TEST_F(RoomScreens, AHostIsToldOnTheScreenAndOnTheBarThatTheServiceRefusesTheEnd
 }
 
 TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn) {
-    api.misbehave(ClosePath, peers::Fault::cut());
+    // It closes no connection, which the next request might take before it notices.
+    api.misbehave(ClosePath, peers::Fault::rubbish());
     runOutOfTime();
     expectToldOfFailure();
     valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(60, {}, {}));
