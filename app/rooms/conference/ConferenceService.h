@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/MainQueue.h"
 #include "app/base/Subject.h"
 #include "app/rooms/model/ConfMember.h"
 #include "rtc/sessions/names/MtcConfNames.h"
@@ -32,6 +33,7 @@ public:
     explicit ConferenceService(QString userId);
     ~ConferenceService();
 
+    // These two wait for a login that is under way, and are made whatever comes of it.
     Signal<Created> createConferenceWithTitle(const QString& title, const QString& password,
                                               const QString& publishAddr);
     Signal<Found> queryConference(const QString& number);
@@ -39,6 +41,10 @@ public:
     Signal<Refs<ConfMember>> joinConference(const QString& uri, const QString& password);
     /// Sends the reason.
     Signal<int> leaveConference();
+
+    /// The first value of `login`, or `error` if there is none in time. A visit waits for logins no longer than 15 s in
+    /// all.
+    Signal<Unit> withinLoginTime(const Signal<Unit>& login, const Error& error);
 
     /// It stops at the first device that fails.
     bool openDevice();
@@ -65,6 +71,8 @@ public:
     Signal<Refs<ConfMember>> onVolumeChangedSig() const { return _volumesChanged; }
 
 private:
+    template <class T>
+    Signal<T> afterLogin(const Signal<T>& request, const Error& error);
     /// Calls `handle` for the notifications of that name that concern our conference.
     void observe(const char* name, void (ConferenceService::*handle)(const rtc::Json&));
     void onMemberJoined(const rtc::Json& info);
@@ -84,6 +92,8 @@ private:
     bool command(const char* name, const ConfMember& member, rtc::Json::Object parameters);
 
     const QString _userId;
+    /// Set when the first wait for a login begins.
+    std::optional<MainQueue::Duration> _loginDeadline;
     MTC_CONF_ID _confId = MTC_CONF_NONE;
     bool _mustLeave = false;
     bool _deviceReady = false;

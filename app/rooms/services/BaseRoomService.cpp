@@ -6,7 +6,6 @@
 #include "app/data/Schedule.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/User.h"
-#include "app/rooms/FirstWithin.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 
@@ -15,8 +14,6 @@ namespace mirovo {
 namespace {
 
 constexpr auto LongestClockSilence = 3s;
-/// For a login over a slow network. One that takes longer goes on, and serves the user's next try.
-constexpr auto LongestLogin = 15s;
 
 Signal<Unit> renewStackLogin() {
     const Ref<User> user = ModelCenter::sharedCenter().loginUser();
@@ -115,12 +112,13 @@ Signal<Unit> BaseRoomService::joinConference() {
     const auto find = Signal<QString>::defer([this] { return findConference(_visit->room); });
     const auto join = find.flatMap(
         [this](const QString& uri) { return confService().joinConference(uri, _visit->room->password()).toUnit(); });
-    return join.catchError([join](const Error& error) {
+    return join.catchError([this, join](const Error& error) {
         const auto failed = Signal<Unit>::fail(error);
         if (!roomError::isOfEntering(error) || ConferenceService::isLoggedIn())
             return failed;
         // The stack's login may have failed, or been ended by another phone, long ago.
-        return firstWithin(LongestLogin, renewStackLogin(), error)
+        return confService()
+            .withinLoginTime(renewStackLogin(), error)
             .catchError([failed] { return failed; })
             .flatMap([join] { return join; });
     });

@@ -41,6 +41,19 @@ TEST_F(Conference, ARequestThatWaitsFailsWithTheStacksLoginInWhicheverWayThatEnd
     }
 }
 
+TEST_F(Conference, AQuestionWaitsWhileTheLastUsersLoginEndsAndTheNextBegins) {
+    ConferenceService service(Guest.id);
+    conference.loginState = MtcLoginState::LoggingOut;
+    const Recorder answer(service.queryConference("7000"));
+    conference.loginState = MtcLoginState::LoggingIn;
+    tell(MtcDidLogoutNotification);
+    user.settle();
+    EXPECT_FALSE(answer.hasEnded());
+    conference.loginState = MtcLoginState::LoggedIn;
+    tell(MtcLoginOkNotification);
+    EXPECT_TRUE(runUntil([&] { return answer.values.size() == 1; }));
+}
+
 TEST_F(Conference, ALateAnswerIsNotTakenForThatToTheNextRequest) {
     ConferenceService service(Guest.id);
     conference.isSilent = true;

@@ -201,11 +201,28 @@ TEST_F(Meeting, AnEntryFindsTheStackLoggedOutAndLogsItInByItself) {
         EXPECT_EQ(stack.loginCount, 1);
     }
     support::await(host->exitRoom());
-    conference.loginState = MtcLoginState::Idle;
-    api.misbehave("api/user/user_info", peers::Fault::hold());
+}
+
+TEST_F(Meeting, AnEntryWaitsForLoginsFifteenSecondsInAll) {
+    LoggedOutStack stack(conference, MtcLoginOkNotification);
+    conference.loginState = MtcLoginState::LoggingIn;
     const Recorder entry(host->enterRoom(roomAs(Host)));
-    clock.advance(15s);
-    EXPECT_EQ(entry.error, roomError::CreateFailed) << "a silent service kept the user waiting";
+    clock.advance(10s);
+    // That login fails, and the service is silent when it is asked for the account of the next.
+    api.misbehave("api/user/user_info", peers::Fault::hold());
+    conference.loginState = MtcLoginState::Idle;
+    rtc::NotificationCenter::shared().post({MtcLoginDidFailNotification});
+    clock.advance(4900ms);
+    EXPECT_FALSE(entry.hasEnded());
+    clock.advance(100ms);
+    EXPECT_EQ(entry.error, roomError::CreateFailed);
+}
+
+TEST_F(Meeting, AGuestBeforeTheHostLeavesTheLoginToTheirOtherPhone) {
+    const LoggedOutStack stack(conference, MtcLoginOkNotification);
+    guest = std::make_shared<BuyerRoomService>();
+    EXPECT_EQ(errorOf(guest->enterRoom(roomAs(Guest))), roomError::HostNotThere);
+    EXPECT_EQ(stack.loginCount, 0);
 }
 
 TEST_F(Meeting, StrangersOnTheSocketAreAskedAboutTogetherAndOnce) {

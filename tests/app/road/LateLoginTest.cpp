@@ -1,0 +1,45 @@
+// Somebody is in the room before the cloud has answered the stack's login.
+
+#include "tests/app/road/RunningMeeting.h"
+
+namespace road {
+namespace {
+
+constexpr auto Lateness = 3s;
+
+TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLogin) {
+    hostSignsIn();
+    hostPublishesASlot();
+    guestSignsUp();
+    guestFindsTheSlotAndPays();
+    guest.kill();
+    farSide.cloud.misbehave("login1", peers::CloudFault::hold());
+    guest.start();
+    enterTheRoom(guest);
+    guest.awaitText("稍等一下，Tavren正在路上～");
+    guest.answer("好的");
+    farSide.cloud.behave();
+    EXPECT_EQ(farSide.cloud.release(), 1);
+    bothEnterAndTheHostStarts();
+    expectToSeeAndHearEachOther();
+}
+
+class LateLogin : public RunningMeeting, public testing::WithParamInterface<std::string> {
+protected:
+    Phone& late = GetParam() == "host" ? host : guest;
+};
+
+TEST_P(LateLogin, HoldsUpAnEntryAndTheOtherStaysInTheMeeting) {
+    farSide.cloud.misbehave("login1", peers::CloudFault::delay(Lateness));
+    late.kill();
+    late.start();
+    enterAgain(late);
+    EXPECT_EQ(farSide.service.requests("api/video/create").size(), 1U) << "the host has left the guest behind";
+    expectTheMeetingToGoOn();
+}
+
+INSTANTIATE_TEST_SUITE_P(OnePhone, LateLogin, testing::Values("host", "guest"),
+                         [](const auto& test) { return test.param; });
+
+} // namespace
+} // namespace road
