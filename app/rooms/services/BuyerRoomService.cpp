@@ -33,6 +33,10 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 void BuyerRoomService::prepareRoom() {
     startTimeForOffline();
     BaseRoomService::prepareRoom();
+    onMemberDidJoinSig.subscribe(visitBag(), [this](const Ref<RoomMember>& member) {
+        if (isHost(member->userId))
+            onHostCameBack();
+    });
 }
 
 uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
@@ -84,6 +88,12 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     expectTick();
     if (_sendOnStartService && confService().sendingMediaType() == 0)
         confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
+}
+
+// The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
+void BuyerRoomService::onHostCameBack() {
+    if (_sendOnStartService)
+        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
 }
 
 bool BuyerRoomService::awaitsStart() const {
