@@ -336,11 +336,11 @@ bool ConferenceService::setCapture() {
 }
 
 bool ConferenceService::switchCamera() {
-    if (!devices().switchVideoCaptureTo(!devices().isUsedFrontCamera()) || !setCapture())
-        return false;
+    // A camera that doesn't open now is opened as soon as it can be, and is then to be seen.
+    const bool isOpen = devices().switchVideoCaptureTo(!devices().isUsedFrontCamera());
     if (_myself)
         _myself->replaceRenderId(devices().usedVideoCapture());
-    return true;
+    return setCapture() && isOpen;
 }
 
 bool ConferenceService::startSendMediaType(uint32_t media) {

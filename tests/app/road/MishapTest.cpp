@@ -134,13 +134,20 @@ class UsbCameraMishap : public RunningMeeting {
     }
 };
 
-TEST_F(UsbCameraMishap, TheSoundGoesOnWhileItIsPulledOutAndThePictureComesBackWithIt) {
+TEST_F(UsbCameraMishap, TheSoundGoesOnWhileItIsPulledOutAndThePictureComesBackWithItAlsoAfterAFlip) {
     guest.pullOutCamera();
     host.awaitOnlySpeechOf(guest);
     guest.awaitPictureAndSpeechOf(host);
     host.shot("camera-out");
     guest.shot("camera-out");
     guest.plugInCamera();
+    host.awaitPictureAndSpeechOf(guest);
+
+    guest.pullOutCamera();
+    host.awaitOnlySpeechOf(guest);
+    guest.tap("cameraBackFrontBtn");
+    guest.plugInCamera();
+    guest.wait(2s);
     expectTheMeetingToGoOn();
 }
 
