@@ -42,13 +42,14 @@ public:
     /// Sends the reason.
     Signal<int> leaveConference();
 
-    /// The first value of `login`, or `error` if there is none in time. A visit waits for logins no longer than 15 s in
-    /// all.
+    /// The first value of `login`, a wait for the stack's login, or `error` if there is none in time. A visit spends no
+    /// more than 15 s on such waits.
     Signal<Unit> withinLoginTime(const Signal<Unit>& login, const Error& error);
 
     /// It stops at the first device that fails.
     bool openDevice();
     bool closeDevice();
+    /// False when the other camera doesn't open at once. It is the one in use all the same, and is seen when it does.
     bool switchCamera();
 
     // `media` has the bits of MTC_CONF_MEDIA.

@@ -34,8 +34,9 @@ void BuyerRoomService::prepareRoom() {
     startTimeForOffline();
     BaseRoomService::prepareRoom();
     onMemberDidJoinSig.subscribe(visitBag(), [this](const Ref<RoomMember>& member) {
-        if (isHost(member->userId))
-            onHostCameBack();
+        // The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
+        if (_sendOnStartService && isHost(member->userId))
+            confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     });
 }
 
@@ -88,12 +89,6 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     expectTick();
     if (_sendOnStartService && confService().sendingMediaType() == 0)
         confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
-}
-
-// The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
-void BuyerRoomService::onHostCameBack() {
-    if (_sendOnStartService)
-        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
 }
 
 bool BuyerRoomService::awaitsStart() const {

@@ -33,7 +33,6 @@ private:
     uint32_t forwardedMediaOf(const RoomMember& member) const override;
 
     void onUpdateDuration(qint64 seconds);
-    void onHostCameBack();
     /// For a host who was away, and knows neither of a raised hand nor of who speaks.
     void repeatSpeakState();
     void onRespondSpeak(bool granted);

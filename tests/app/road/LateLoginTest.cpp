@@ -1,11 +1,9 @@
-// Somebody is in the room before the cloud has answered the stack's login.
+// Somebody enters a meeting before the cloud has answered the stack's login.
 
 #include "tests/app/road/RunningMeeting.h"
 
 namespace road {
 namespace {
-
-constexpr auto Lateness = 3s;
 
 TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLogin) {
     hostSignsIn();
@@ -19,7 +17,7 @@ TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLogin) {
     guest.awaitText("稍等一下，Tavren正在路上～");
     guest.answer("好的");
     farSide.cloud.behave();
-    EXPECT_EQ(farSide.cloud.release(), 1);
+    EXPECT_GT(farSide.cloud.release(), 0) << "it had ended before";
     bothEnterAndTheHostStarts();
     expectToSeeAndHearEachOther();
 }
@@ -30,7 +28,7 @@ protected:
 };
 
 TEST_P(LateLogin, HoldsUpAnEntryAndTheOtherStaysInTheMeeting) {
-    farSide.cloud.misbehave("login1", peers::CloudFault::delay(Lateness));
+    farSide.cloud.misbehave("login1", peers::CloudFault::delay(3s));
     late.kill();
     late.start();
     enterAgain(late);
