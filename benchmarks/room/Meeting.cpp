@@ -14,8 +14,12 @@ void Meeting::setCameras(bool areOn) {
     _meeting.settle();
 }
 
-void Meeting::run(std::chrono::milliseconds span, const peers::RoomLinkFaults& faults, bool isMeasured) {
-    _meeting.server.setFaults("guest", {.up = faults, .down = faults});
+void Meeting::run(std::chrono::milliseconds span, const peers::RoomLinkFaults& bothWays, bool isMeasured) {
+    run(span, peers::RoomFaults{.up = bothWays, .down = bothWays}, isMeasured);
+}
+
+void Meeting::run(std::chrono::milliseconds span, const peers::RoomFaults& faults, bool isMeasured) {
+    _meeting.server.setFaults("guest", faults);
     for (; span.count() > 0; span -= 10ms) {
         _meeting.run(10ms);
         _hostsEar.play(isMeasured);

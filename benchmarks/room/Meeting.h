@@ -13,8 +13,12 @@ public:
 
     void setCameras(bool areOn);
 
-    void run(std::chrono::milliseconds span, const peers::RoomLinkFaults& faults, bool isMeasured = false);
+    void run(std::chrono::milliseconds span, const peers::RoomLinkFaults& bothWays, bool isMeasured = false);
+    void run(std::chrono::milliseconds span, const peers::RoomFaults& faults, bool isMeasured = false);
     void report(const std::string& line) const;
+
+    support::TestClient& host() { return _host; }
+    support::TestClient& guest() { return _guest; }
 
 private:
     support::SimulatedMeeting _meeting;

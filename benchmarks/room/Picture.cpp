@@ -1,13 +1,10 @@
 #include "benchmarks/room/Picture.h"
 
+#include "benchmarks/room/Eye.h"
 #include "benchmarks/room/Film.h"
 #include "benchmarks/room/Meeting.h"
-#include "benchmarks/support/FrozenTime.h"
 #include "benchmarks/support/Processes.h"
 #include "benchmarks/support/Report.h"
-#include "rtc/media/video/receive/KeyFrameWish.h"
-#include "rtc/src/toolbox/Stopwatch.h"
-#include "tests/rtc/media/video/support/VideoSamples.h"
 
 #include <algorithm>
 #include <utility>
@@ -22,45 +19,6 @@ constexpr auto Settling = 5s;
 constexpr auto Tick = 10ms;
 /// From here on one remembers a minute for its picture.
 constexpr double FrozenPercent = 2;
-
-/// Receives the film that one member sends to the other, up to the decoder.
-class Eye {
-public:
-    Eye(TestClient& viewer, std::string sender) : _viewer(viewer), _sender(std::move(sender)) {
-        const qivmme::VideoCodec codec = support::roomCodec();
-        _rtp.receiver.setPayloadType(uint8_t(codec.payloadType), codec.type);
-        _rtp.receiver.setPayloadType(support::RedPayloadType, qivmme::VideoCodecType::Red);
-        _rtp.receiver.setPayloadType(support::FecPayloadType, qivmme::VideoCodecType::Ulpfec);
-        viewer.streams.video(_sender)->viewer = [this](rtc::ByteSpan packet) {
-            const int64_t nowMs = rtc::monotonicMs();
-            if (const auto incoming = _rtp.session.receiver().receive({packet.begin(), packet.end()}, nowMs))
-                _rtp.receiver.add(*incoming, nowMs);
-        };
-    }
-
-    /// Call it often.
-    void look() {
-        const int64_t nowMs = rtc::monotonicMs();
-        while (_rtp.receiver.frames().take(nowMs))
-            _frozen.endGap(double(nowMs));
-        if (_keyFrameWish.take(_rtp.receiver.frames(), 2 * OneWayMs, nowMs))
-            _viewer.streams.raise(vyx::VideoEvent::KeyFrameWanted, _sender);
-    }
-
-    /// How long the picture has stood since the last call.
-    double takeFrozenMs() {
-        const auto nowMs = double(rtc::monotonicMs());
-        _frozen.endGap(nowMs);
-        return std::exchange(_frozen, bench::FrozenTime(nowMs)).sumMs();
-    }
-
-private:
-    TestClient& _viewer;
-    const std::string _sender;
-    qivmme::VideoRtp _rtp;
-    qivmme::KeyFrameWish _keyFrameWish;
-    bench::FrozenTime _frozen{double(rtc::monotonicMs())};
-};
 
 /// The shares of a minute in which the guest's picture and that of the host stand, in percent.
 std::array<double, 2> frozenShares(const Film& film, uint32_t lossSeed) {

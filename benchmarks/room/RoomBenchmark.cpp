@@ -3,7 +3,11 @@
 // engine adds at both ends, which is about 30 ms.
 #include "benchmarks/room/Meeting.h"
 #include "benchmarks/room/Picture.h"
+#include "benchmarks/room/SharedLink.h"
 #include "benchmarks/room/SlowLinks.h"
+
+#include <algorithm>
+#include <string_view>
 
 using namespace std::chrono_literals;
 
@@ -50,12 +54,12 @@ void measureFartherNetwork() {
 
 } // namespace
 
-int main() {
-    for (const int percent : {0, 5, 20})
-        measureLoss(percent);
-    measureNarrow();
-    measureStalls();
-    measureFartherNetwork();
-    measureSoundAlone();
-    measurePicture();
+int main(int argc, char** argv) {
+    const std::pair<std::string_view, void (*)()> scenes[] = {
+        {"loss0", [] { measureLoss(0); }},  {"loss5", [] { measureLoss(5); }}, {"loss20", [] { measureLoss(20); }},
+        {"narrow", measureNarrow},          {"shared", measureSharedLink},     {"stalls", measureStalls},
+        {"farther", measureFartherNetwork}, {"sound", measureSoundAlone},      {"picture", measurePicture}};
+    for (const auto& [name, measure] : scenes)
+        if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
+            measure();
 }

@@ -37,6 +37,8 @@ struct RoomLinkFaults {
     /// waited then comes all at once.
     int stallMs = 0;
     int stallIntervalMs = 0;
+    /// Somebody else's TCP transfer shares the link, which must have a rate, and keeps its queue filled.
+    bool isShared = false;
 };
 
 /// How the server misbehaves towards a member.

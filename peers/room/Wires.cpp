@@ -39,28 +39,46 @@ void Wires::receiveDatagram(const std::string& member, const std::string& to, rt
         carry(wire->second.up, wire->second.faults.up, std::move(delivery));
 }
 
-void Wires::carry(Direction& direction, const RoomLinkFaults& faults, RoomDelivery datagram) {
+std::optional<double> Wires::arrivalOf(size_t bytes, Direction& direction, const RoomLinkFaults& faults) {
     const auto now = double(rtc::monotonicMs());
     if (std::bernoulli_distribution(faults.loss)(_random) || direction.busyUntil > now + MaxQueueMs)
-        return;
-    const double sendingMs = faults.rate == 0 ? 0 : 8000.0 * double(datagram.data.size()) / faults.rate;
+        return std::nullopt;
+    const double sendingMs = faults.rate == 0 ? 0 : 8000.0 * double(bytes) / faults.rate;
     direction.busyUntil = std::max(direction.busyUntil, now) + sendingMs;
     if (faults.stallIntervalMs > 0)
         direction.busyUntil += std::max(faults.stallMs - std::fmod(direction.busyUntil, faults.stallIntervalMs), 0.);
-    direction.underWay.emplace_back(direction.busyUntil + faults.delayMs, std::move(datagram));
+    return direction.busyUntil + faults.delayMs;
+}
+
+void Wires::carry(Direction& direction, const RoomLinkFaults& faults, RoomDelivery datagram) {
+    if (const auto arrival = arrivalOf(datagram.data.size(), direction, faults))
+        direction.underWay.emplace_back(*arrival, std::move(datagram));
+}
+
+void Wires::runTransfer(Direction& direction, const RoomLinkFaults& faults) {
+    if (!faults.isShared)
+        return direction.transfer.reset();
+    if (!direction.transfer)
+        direction.transfer.emplace();
+    direction.transfer->run(double(rtc::monotonicMs()), [&]() -> std::optional<double> {
+        const auto arrival = arrivalOf(TcpTransfer::SegmentBytes, direction, faults);
+        return arrival ? std::optional(*arrival + faults.delayMs) : std::nullopt;
+    });
 }
 
 std::vector<RoomDelivery> Wires::takeOutgoing() {
-    return takeArrived(_outgoing, &Wire::down);
+    return takeArrived(_outgoing, &Wire::down, &RoomFaults::down);
 }
 
 std::vector<RoomDelivery> Wires::takeIncoming() {
-    return takeArrived(_incoming, &Wire::up);
+    return takeArrived(_incoming, &Wire::up, &RoomFaults::up);
 }
 
-std::vector<RoomDelivery> Wires::takeArrived(std::vector<RoomDelivery>& arrived, Direction Wire::*direction) {
+std::vector<RoomDelivery> Wires::takeArrived(std::vector<RoomDelivery>& arrived, Direction Wire::*direction,
+                                             RoomLinkFaults RoomFaults::*faults) {
     const auto now = double(rtc::monotonicMs());
     for (auto& [member, wire] : _faulty) {
+        runTransfer(wire.*direction, wire.faults.*faults);
         auto& underWay = (wire.*direction).underWay;
         for (; !underWay.empty() && underWay.front().first <= now; underWay.pop_front())
             arrived.push_back(std::move(underWay.front().second));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "peers/room/RoomTypes.h"
+#include "peers/room/TcpTransfer.h"
 
 #include <deque>
 #include <map>
@@ -30,6 +31,7 @@ private:
         /// With the times at which they arrive, in milliseconds.
         std::deque<std::pair<double, RoomDelivery>> underWay;
         double busyUntil = 0;
+        std::optional<TcpTransfer> transfer;
     };
 
     struct Wire {
@@ -38,8 +40,12 @@ private:
         Direction down;
     };
 
+    /// Gives the time at which it arrives, or nothing if it is lost.
+    std::optional<double> arrivalOf(size_t bytes, Direction& direction, const RoomLinkFaults& faults);
     void carry(Direction& direction, const RoomLinkFaults& faults, RoomDelivery datagram);
-    std::vector<RoomDelivery> takeArrived(std::vector<RoomDelivery>& arrived, Direction Wire::*direction);
+    void runTransfer(Direction& direction, const RoomLinkFaults& faults);
+    std::vector<RoomDelivery> takeArrived(std::vector<RoomDelivery>& arrived, Direction Wire::*direction,
+                                          RoomLinkFaults RoomFaults::*faults);
 
     /// The datagrams of all other members arrive at once.
     std::map<std::string, Wire> _faulty;
