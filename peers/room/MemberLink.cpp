@@ -135,9 +135,6 @@ void MemberLink::readReport(const SenderReport& report, const std::optional<Repo
     if (block->lastSenderReport != 0 && !_down.addDelay(rtc::wrappingDistance(
                                             report.time - block->delaySinceLastSenderReport, block->lastSenderReport)))
         _up.forgetDelays();
-    // Otherwise only the way up has become narrow, and the way down is limited no longer than the jam lasts.
-    if (_session.isJammed() && _down.isQueueing())
-        _down.fallTo(JammedDownload);
     countArrivals(*block, _lastBlockTime == 0 ? 0 : rtc::wrappingDistance(report.time, _lastBlockTime));
     _lastBlock = *block;
     _lastBlockTime = report.time;
@@ -157,11 +154,15 @@ void MemberLink::countArrivals(const ReportBlock& block, int32_t reportedMs) {
 }
 
 /// What arrives while all waits in a full queue is what the way up carries. The member's reports would tell so much
-/// later.
+/// later. Where the way down isn't known to queue, its limit falls no longer than the jam lasts.
 void MemberLink::noticeJam() {
-    const bool wasJammed = std::exchange(_isJammed, _session.isJammed());
-    if (_isJammed && !wasJammed)
-        _up.fallTo(uint32_t(JammedShare * 8 * _arriving.perSecond(rtc::monotonicTime())));
+    const Jam before = std::exchange(_jam, _session.jam());
+    if (_jam != Jam::None && before == Jam::None)
+        _arrivingInJam = 8 * _arriving.perSecond(rtc::monotonicTime());
+    if (_jam == Jam::Certain && before != Jam::Certain)
+        _up.fallTo(uint32_t(JammedShare * _arrivingInJam));
+    if (isJammed() && _down.isQueueing())
+        _down.fallTo(JammedDownload);
 }
 
 void MemberLink::process() {
@@ -175,7 +176,7 @@ void MemberLink::process() {
 }
 
 uint32_t MemberLink::downRate() const {
-    return _session.isJammed() ? std::min(_down.rate(), JammedDownload) : _down.rate();
+    return isJammed() ? std::min(_down.rate(), JammedDownload) : _down.rate();
 }
 
 void MemberLink::applyLimits() {

@@ -52,6 +52,8 @@ private:
     void sendDueCopies();
     void askForMissing();
     void noticeJam();
+    /// Both ways. A way up that somebody else fills is no reason to send less down, nor to ask for less.
+    bool isJammed() const { return _jam == rtc::qod::Jam::Certain; }
     void readReport(const rtc::qod::SenderReport& report, const std::optional<rtc::qod::ReportBlock>& block);
     void countArrivals(const rtc::qod::ReportBlock& block, int32_t reportedMs);
     void noteMissed(const std::vector<uint16_t>& numbers);
@@ -62,7 +64,9 @@ private:
     RateLimit _down;
     /// What comes up, over less time than a jam takes to be noticed.
     rtc::RateWindow _arriving{std::chrono::milliseconds(200)};
-    bool _isJammed = false;
+    rtc::qod::Jam _jam = rtc::qod::Jam::None;
+    /// What came up when the jam began, in bit/s. Soon afterwards the member sends less.
+    double _arrivingInJam = 0;
     MissingPackets _missing;
     rtc::Stopwatch _sinceMediaUp;
     rtc::qod::OutageFilter _outagesDown;

@@ -205,27 +205,44 @@ TEST(MemberLink, AClockThatIsSetMakesNoQueue) {
     EXPECT_EQ(queued.second, highest.second);
 }
 
-TEST(MemberLink, AJamOnTheWayUpLowersItsLimitBeforeAnyReportTellsOfIt) {
+TEST(MemberLink, AJamLowersTheUploadLimitUnlessTheWayDownIsFree) {
     using namespace rtc::qod;
-    rtc::DrivenClock clock;
-    MemberLink link("ann", [](rtc::ByteSpan) {});
-    uint16_t seq = 0;
-    const auto passTenMs = [&](uint16_t bytes, uint32_t queueMs) {
-        clock.advance(10ms);
-        link.receiveMedia(
-            {{.type = PacketType::Camera, .sendTime = uint32_t(rtc::wallMs()) - queueMs, .seq = ++seq}, bytes});
-        link.process();
+    /// The member's only report in the jam tells how long the way down queues.
+    const auto limitAfterAJam = [](std::optional<uint32_t> reportedDownQueueMs) {
+        rtc::DrivenClock clock;
+        uint32_t serversTime = 0;
+        MemberLink link("ann", [&](rtc::ByteSpan datagram) {
+            if (const auto control = parseQodc(datagram); control && control->senderReport)
+                serversTime = control->senderReport->time;
+        });
+        uint16_t seq = 0;
+        const auto passTenMs = [&](uint16_t bytes, uint32_t queueMs) {
+            clock.advance(10ms);
+            link.receiveMedia(
+                {{.type = PacketType::Camera, .sendTime = uint32_t(rtc::wallMs()) - queueMs, .seq = ++seq}, bytes});
+            link.process();
+        };
+        const auto report = [&](uint32_t upQueueMs, uint32_t downQueueMs) {
+            const uint32_t time = uint32_t(rtc::wallMs()) - upQueueMs;
+            const ReportBlock block{.lastSenderReport = serversTime,
+                                    .delaySinceLastSenderReport = time - serversTime - downQueueMs};
+            link.receiveControl(buildQodc({.senderReport = SenderReport{.time = time}, .reportBlock = block}).value());
+        };
+        for (int count = 0; count < 100; ++count) {
+            passTenMs(1000, 0);
+            if (count % 20 == 0)
+                report(0, 0);
+        }
+        for (int count = 0; count < 120; ++count) {
+            passTenMs(250, 200);
+            if (count == 30 && reportedDownQueueMs)
+                report(200, *reportedDownQueueMs);
+        }
+        return link.up().rate();
     };
-    for (int count = 0; count < 100; ++count) {
-        if (count % 20 == 0)
-            link.receiveControl(buildQodc({.senderReport = SenderReport{.time = uint32_t(rtc::wallMs())}}).value());
-        passTenMs(1000, 0);
-    }
-    const uint32_t before = link.up().rate();
-    for (int count = 0; count < 40; ++count)
-        passTenMs(250, 200);
-    EXPECT_GT(before, 1'000'000);
-    EXPECT_NEAR(link.up().rate(), 150'000, 10'000);
+    EXPECT_GT(limitAfterAJam(0), 1'000'000);
+    EXPECT_NEAR(limitAfterAJam(200), 150'000, 10'000);
+    EXPECT_NEAR(limitAfterAJam({}), 150'000, 10'000) << "nothing is heard of the way down";
 }
 
 TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {

@@ -1,7 +1,5 @@
 #include "rtc/src/client/qod/JamDetector.h"
 
-#include <algorithm>
-
 namespace rtc::qod {
 namespace {
 
@@ -10,25 +8,15 @@ constexpr Ms SilenceMs = 250;
 constexpr Ms FullQueueMs = 100;
 /// A queue that stands for less may be that of a single frame.
 constexpr Ms StandingMs = 250;
-/// No packet waits for so long: one of the clocks has been set.
-constexpr Ms ImpossibleQueueMs = 5000;
 /// When nothing arrives at all, it is an outage.
 constexpr Ms OldPacketMs = 100;
 /// By then the queues have drained, and the peer's limits have followed.
 constexpr Ms RecoveryMs = 1000;
-constexpr Ms PeriodMs = 10'000;
 
 } // namespace
 
 void JamDetector::onPacket(Ms transit, Ms now) {
-    if (now - _periodStart >= PeriodMs) {
-        _least = {transit, _least[0]};
-        _periodStart = now;
-    }
-    _least[0] = std::min(_least[0], transit);
-    if (transit - std::min(_least[0], _least[1]) > ImpossibleQueueMs)
-        _least = {transit, transit};
-    if (transit - std::min(_least[0], _least[1]) < FullQueueMs)
+    if (_waitingTime.of(transit, now) < FullQueueMs)
         _fullSince.reset();
     else if (!_fullSince)
         _fullSince = now;

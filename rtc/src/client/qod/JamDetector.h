@@ -1,9 +1,6 @@
 #pragma once
 
-#include "rtc/src/client/qod/QodTypes.h"
-
-#include <array>
-#include <limits>
+#include "rtc/src/client/qod/WaitingTime.h"
 
 namespace rtc::qod {
 
@@ -16,17 +13,14 @@ public:
     void onPacket(Ms transit, Ms now);
     /// Call it often. A jam ends a while after reports have come back.
     bool isJammed(Ms now);
+    /// Since when all packets have waited in a full queue, if they do.
+    std::optional<Ms> fullSince() const { return _fullSince; }
 
 private:
-    static constexpr Ms Unknown = std::numeric_limits<Ms>::max();
-
     std::optional<Ms> _lastReport;
     std::optional<Ms> _lastJam;
-    /// The least transit times of this and of the last period, the newest first.
-    std::array<Ms, 2> _least{Unknown, Unknown};
-    Ms _periodStart = 0;
+    WaitingTime _waitingTime;
     Ms _lastPacket = 0;
-    /// Since when all packets have waited in a full queue.
     std::optional<Ms> _fullSince;
 };
 

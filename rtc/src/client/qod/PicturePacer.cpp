@@ -16,7 +16,7 @@ constexpr Ms Turn = 30;
 } // namespace
 
 bool PicturePacer::keeps(const QodHeader& header, ByteSpan payload, uint32_t limit, Ms now) {
-    if (_waiting.empty() && (limit >= NarrowBps || _freeAt <= now)) {
+    if (!_isHeld && _waiting.empty() && (limit >= NarrowBps || _freeAt <= now)) {
         reserve(payload.size(), limit, now);
         return false;
     }
@@ -26,13 +26,18 @@ bool PicturePacer::keeps(const QodHeader& header, ByteSpan payload, uint32_t lim
 }
 
 std::optional<PicturePacer::Packet> PicturePacer::takeDue(uint32_t limit, Ms now) {
-    if (_waiting.empty() || (limit < NarrowBps && _freeAt > now))
+    if (_isHeld || _waiting.empty() || (limit < NarrowBps && _freeAt > now))
         return std::nullopt;
     Packet packet = std::move(_waiting.front());
     _waiting.pop_front();
     reserve(packet.payload.size(), limit, now);
     _waitingBytes -= packet.payload.size();
     return packet;
+}
+
+void PicturePacer::dropWaiting() {
+    _waiting.clear();
+    _waitingBytes = 0;
 }
 
 void PicturePacer::reserve(size_t size, uint32_t limit, Ms now) {

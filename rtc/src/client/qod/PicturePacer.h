@@ -19,10 +19,14 @@ public:
     bool keeps(const QodHeader& header, ByteSpan payload, uint32_t limit, Ms now);
     /// The next packet whose time has come.
     std::optional<Packet> takeDue(uint32_t limit, Ms now);
+    /// While it is on, all packets wait.
+    void hold(bool on) { _isHeld = on; }
+    void dropWaiting();
 
 private:
     void reserve(size_t size, uint32_t limit, Ms now);
 
+    bool _isHeld = false;
     std::deque<Packet> _waiting;
     size_t _waitingBytes = 0;
     /// When those that have gone will have left the link.

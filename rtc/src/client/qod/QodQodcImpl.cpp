@@ -2,6 +2,7 @@
 
 #include "rtc/src/client/base/RoomLog.h"
 #include "rtc/src/client/qod/JamDetector.h"
+#include "rtc/src/client/qod/JamVerdict.h"
 #include "rtc/src/client/qod/PicturePacer.h"
 #include "rtc/src/client/qod/QodReceiveStatistics.h"
 #include "rtc/src/client/qod/QodSender.h"
@@ -54,7 +55,8 @@ struct QodQodcImpl::State {
     DelayDetector delayDetector;
     PicturePacer pacer;
     JamDetector jamDetector;
-    bool isJammed = false;
+    JamVerdict jamVerdict;
+    Jam jam = Jam::None;
     /// The peer has asked for a rate; until then nothing is known of the link.
     bool knowsTarget = false;
 
@@ -139,9 +141,15 @@ void QodQodcImpl::State::repeatKeyFrameRequests(Outbox& out) {
 }
 
 void QodQodcImpl::State::noticeJam(Ms now, Outbox& out) {
-    const bool wasJammed = std::exchange(isJammed, settings.sparesNarrowLinks && jamDetector.isJammed(now));
-    if (isJammed && !wasJammed)
+    const Jam before =
+        std::exchange(jam, jamVerdict.judge(settings.sparesNarrowLinks && jamDetector.isJammed(now), now));
+    pacer.hold(jam == Jam::Possible);
+    if (jam == Jam::Certain && before != Jam::Certain) {
+        // What was held back would keep the queue full, and smaller pictures follow.
+        if (before == Jam::Possible)
+            pacer.dropWaiting();
         setUploadTarget(sender.targetBps, out);
+    }
 }
 
 void QodQodcImpl::State::sendWaitingPictures(Now now, Outbox& out) {
@@ -154,7 +162,7 @@ void QodQodcImpl::State::sendWaitingPictures(Now now, Outbox& out) {
 
 void QodQodcImpl::State::setUploadTarget(uint32_t bps, Outbox& out) {
     knowsTarget = true;
-    sender.targetBps = isJammed ? std::min(bps, JammedUploadBps) : bps;
+    sender.targetBps = jam == Jam::Certain ? std::min(bps, JammedUploadBps) : bps;
     out.bitrate = {BitrateKind::UploadTarget, sender.targetBps};
 }
 
@@ -163,9 +171,14 @@ void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
         controlReceiver.onSenderReport(*info.senderReport, now);
         jamDetector.onReport(now);
     }
-    if (const auto& block = info.reportBlock)
-        out.lossPercent = controlReceiver.onReportBlock(*block, controlSender.sendTimeOfReport(block->lastSenderReport),
-                                                        sender.newestSeq(), now);
+    if (const auto& block = info.reportBlock) {
+        const std::optional<Ms> sent = controlSender.sendTimeOfReport(block->lastSenderReport);
+        out.lossPercent = controlReceiver.onReportBlock(*block, sent, sender.newestSeq(), now);
+        if (sent && info.senderReport)
+            jamVerdict.onArrival(
+                wrappingDistance(info.senderReport->time - block->delaySinceLastSenderReport, block->lastSenderReport),
+                *sent, jamDetector.fullSince(), now);
+    }
 
     out.keyFrameRequest = info.keyFrameRequest;
     sender.retransmit(info.nacks, rtt().average, now, out.datagrams);
@@ -442,9 +455,9 @@ std::optional<ReceiveReport> QodQodcImpl::GetReceiveReport() const {
     return _state->statistics.lastReport();
 }
 
-bool QodQodcImpl::isJammed() const {
+Jam QodQodcImpl::jam() const {
     const std::lock_guard lock(_stateMutex);
-    return _state->isJammed;
+    return _state->jam;
 }
 
 uint32_t QodQodcImpl::GetTargetUploadBitrate() const {

@@ -57,8 +57,7 @@ public:
     RemoteReport GetRemoteReport() const;
     /// Nothing until a report has told of received packets.
     std::optional<ReceiveReport> GetReceiveReport() const;
-    /// The link has become much narrower, and the peer's reports don't come through.
-    bool isJammed() const;
+    Jam jam() const;
     uint32_t GetTargetUploadBitrate() const;
     uint32_t GetDownloadEstimate() const;
     /// From 1 (poor) to 5; 0 until there is an estimate. There is no such level for the upload.

@@ -83,9 +83,18 @@ struct SessionSettings {
     RateSettings rates{};
     bool detectsUpload = true;
     /// For a link on which the peer's bitrate requests are limits: spreads pictures over time while it is narrow, and
-    /// sends little while it is jammed.
+    /// sends little in a jam.
     bool sparesNarrowLinks = false;
     DetectParams detection{};
+};
+
+/// Whether the link has suddenly become much narrower both ways.
+enum class Jam : uint8_t {
+    None,
+    /// The way in has; nothing has told of the way out since. Pictures wait until that is known.
+    Possible,
+    /// Only the sound and a small picture are sent.
+    Certain,
 };
 
 /// Bytes are those of the payloads.

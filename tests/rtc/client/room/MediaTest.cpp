@@ -241,9 +241,25 @@ TEST_F(Media, HardlyAnySoundIsLostWhenALinkBecomesNarrowBothWays) {
     }
 }
 
+TEST_F(Media, SomebodysTransferOnOneWayLeavesThePictureThatGoesTheOther) {
+    const peers::RoomLinkFaults free{.delayMs = 25};
+    const peers::RoomLinkFaults shared{.delayMs = 25, .rate = 1'000'000, .isShared = true};
+    // Ann sends, and Bob watches.
+    const std::pair<const char*, peers::RoomFaults> transfers[] = {{"ann", {.up = free, .down = shared}},
+                                                                   {"bob", {.up = shared, .down = free}}};
+    for (const auto& [member, transfer] : transfers) {
+        meeting.server.setFaults(member, {.up = free, .down = free});
+        meeting.run(20s);
+        meeting.server.setFaults(member, transfer);
+        for (int round = 0; round < 2; ++round)
+            EXPECT_THAT(watch(picture()).frames, ElementsAre(0, 0, Ge(285), 0)) << member << round;
+        meeting.server.setFaults(member, {});
+    }
+}
+
 TEST_F(Media, AnUploadThatCarriesTheLargePictureOnlyAsASlideShowSendsASmallerOne) {
     meeting.server.setFaults("ann", {.up = {.rate = 280'000}});
-    meeting.run(5s);
+    meeting.run(6s);
     const Received got = watch(picture());
     EXPECT_GE(got.frames[1] + got.frames[2], 140);
 }
