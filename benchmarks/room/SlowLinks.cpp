@@ -6,7 +6,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int Rounds = 5;
+/// Only one in many has any sound made up.
+constexpr int Rounds = 40;
 
 std::string lineOf(const peers::RoomLinkFaults& slow) {
     return "room.sound" + std::to_string(slow.rate / 1000);

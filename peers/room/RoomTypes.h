@@ -37,7 +37,7 @@ struct RoomLinkFaults {
     /// waited then comes all at once.
     int stallMs = 0;
     int stallIntervalMs = 0;
-    /// Somebody else's TCP transfer shares the link, which must have a rate, and keeps its queue filled.
+    /// Somebody else's TCP transfer shares the link and keeps its queue filled, if it has a rate.
     bool isShared = false;
 };
 

@@ -56,7 +56,7 @@ void Wires::carry(Direction& direction, const RoomLinkFaults& faults, RoomDelive
 }
 
 void Wires::runTransfer(Direction& direction, const RoomLinkFaults& faults) {
-    if (!faults.isShared)
+    if (!faults.isShared || faults.rate == 0)
         return direction.transfer.reset();
     if (!direction.transfer)
         direction.transfer.emplace();
