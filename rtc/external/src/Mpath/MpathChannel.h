@@ -11,7 +11,6 @@ struct MpathChannel {
     long long bytesSent = 0;
     long long bytesRecorded = 0;       ///< `bytesSent` at the record's last line
     std::optional<unsigned> dataTicks; ///< when data last arrived
-    bool hasBeenHeard = false;         ///< by the peer, as it has reported
 };
 
 /// One direction of a path, as last reported.
@@ -24,6 +23,7 @@ struct PathQuality {
 /// All that a selector knows of one path.
 struct Path {
     std::optional<MpathChannel> channel;
+    bool hasBeenHeard = false; ///< by the peer, as it has reported, on this channel or an earlier one
     unsigned nextSequence = 0;
     double weight = 1;
     double score = 0;

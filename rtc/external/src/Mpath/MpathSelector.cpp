@@ -218,7 +218,7 @@ Report MpathSelector::makeReport(unsigned now) {
 
 bool MpathSelector::isUnheard(int path) {
     const std::lock_guard lock(_mutex);
-    return isPath(path) && _paths[path].channel && _paths[path].channel->hasBeenHeard && !_paths[path].sending.valid;
+    return isPath(path) && _paths[path].channel && _paths[path].hasBeenHeard && !_paths[path].sending.valid;
 }
 
 void MpathSelector::takeReport(Report report, unsigned now) {
@@ -242,7 +242,7 @@ void MpathSelector::takeReport(Report report, unsigned now) {
         const PathReport& entry = report.paths[number];
         Path& path = _paths[number];
         if (entry.valid)
-            path.channel->hasBeenHeard = true;
+            path.hasBeenHeard = true;
         path.sending = entry.valid
                            ? PathQuality{true, std::int16_t(*newest - entry.clock + entry.relativeDelay), entry.loss}
                            : PathQuality();

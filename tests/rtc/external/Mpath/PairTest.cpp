@@ -84,6 +84,22 @@ TEST_F(Pair, LeavesAPathThatDiesOrSlowsAndComesBack) {
     }
 }
 
+TEST_F(Pair, MissesTheEarOfItsPeerAlsoOnAPathThatIsNew) {
+    up[1].conditions = {.loss = 1};
+    run(10s);
+    EXPECT_FALSE(client->isUnheard(0));
+    EXPECT_FALSE(client->isUnheard(2)) << "it has never been heard there";
+
+    up[0].conditions = {.loss = 1};
+    run(100ms); // until what is under way has arrived
+    for (SelectorEnd* end : {&client, &server}) {
+        (*end)->removePath(0);
+        (*end)->addPath(0, "reconnected");
+    }
+    run(10s);
+    EXPECT_TRUE(client->isUnheard(0));
+}
+
 TEST_F(Pair, ObeysFactorsMutingAndFreezing) {
     client->setPathFactor({0.2, 1, 1, 1});
     run(10s);
