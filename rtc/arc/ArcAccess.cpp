@@ -180,6 +180,17 @@ int Arc_AcSetDevInfo(const rtc::Json& info) {
     return ZOS_OK;
 }
 
+// Asked every second, so it isn't logged.
+std::set<std::string> Arc_AcGetServerHosts() {
+    const auto session = findSession();
+    const auto application = session ? session->client()->getApplication() : nullptr;
+    std::set<std::string> hosts;
+    if (application)
+        for (const Common::String& host : application->getServerHosts())
+            hosts.insert(host.str());
+    return hosts;
+}
+
 int Arc_AcNetChanged(bool available) {
     const auto session = enter();
     if (!session)

@@ -4,6 +4,7 @@
 #include "rtc/src/zos/Event.h"
 
 #include <optional>
+#include <set>
 #include <string>
 
 // The process's one access session: the RPC client as the layers above use it. Any thread may call; a function that
@@ -80,6 +81,9 @@ int Arc_AcSetPushParm(std::string_view json);
 int Arc_AcSetPublicParm(std::string_view name, std::string_view value);
 /// The members of an object that has some, and "DeviceInfo.device_id".
 int Arc_AcSetDevInfo(const rtc::Json& info);
+
+/// The addresses of the servers that the client is connected to just now.
+std::set<std::string> Arc_AcGetServerHosts();
 
 // These three may run the client's periodic work, with the call-backs of media clients, on the caller's thread.
 int Arc_AcNetChanged(bool available);

@@ -1,5 +1,6 @@
 #include "rtc/mtc/MtcInit.h"
 
+#include "rtc/arc/ArcAccess.h"
 #include "rtc/arc/ArcConfig.h"
 #include "rtc/arc/ArcTask.h"
 #include "rtc/mdm/Mdm.h"
@@ -110,7 +111,7 @@ int Mtc_Init(const std::optional<std::string>& appKey) {
     if (Mtc_CliInit(env.host.documentsFolder + "/mtc/profiles") != ZOS_OK)
         return ZOS_FAILED;
     mtcApiLog.info("Inited.");
-    env.reachability = ReachabilityWatch::start(Mtc_OnReachabilityChanged);
+    env.reachability = ReachabilityWatch::start(Mtc_OnReachabilityChanged, Arc_AcGetServerHosts);
     if (appKey)
         Mtc_CliSetAppKey(*appKey);
     return ZOS_OK;

@@ -1,5 +1,7 @@
 #include "rtc/sessions/rne/ReachabilityWatch.h"
 
+#include "rtc/src/toolbox/Stopwatch.h"
+#include "rtc/src/util/Inet.h"
 #include "rtc/src/zos/Task.h"
 
 #include <algorithm>
@@ -13,8 +15,26 @@
 #include <unistd.h>
 #include <utility>
 
+using namespace std::chrono_literals;
+
 namespace rtc {
 namespace {
+
+/// Servers that we have connected to since the last look have to be known before their routes change.
+constexpr std::chrono::milliseconds LookInterval = 1s;
+
+// An interface may come and go all the time, and each change costs the callback's owner all connections. So the first
+// changes are told at once, and those that follow ever more rarely.
+constexpr std::chrono::milliseconds ShortestRest = 100ms;
+constexpr std::chrono::milliseconds LongestRest = 4s;
+constexpr std::chrono::milliseconds CalmTime = 10s;
+
+/// Reserved for documentation: only the route to them is asked for.
+const std::set<std::string> InternetAddresses{"192.0.2.1", "2001:db8::1"};
+
+constexpr uint32_t groupBit(rtnetlink_groups group) {
+    return 1u << (group - 1);
+}
 
 /// Empty for an address that leads nowhere beyond its link.
 std::string textOf(const sockaddr& address) {
@@ -35,23 +55,28 @@ bool isModem(std::string_view interface) {
 
 } // namespace
 
-std::unique_ptr<ReachabilityWatch> ReachabilityWatch::start(Callback callback) {
+std::unique_ptr<ReachabilityWatch> ReachabilityWatch::start(Callback callback, Servers servers) {
     const int routing = socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC | SOCK_NONBLOCK, NETLINK_ROUTE);
     const int stopSignal = eventfd(0, EFD_CLOEXEC);
     sockaddr_nl groups{};
     groups.nl_family = AF_NETLINK;
-    groups.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_IFADDR | RTMGRP_IPV6_IFADDR;
+    // A VPN may change only the rules that choose a table of routes.
+    for (const auto group : {RTNLGRP_LINK, RTNLGRP_IPV4_IFADDR, RTNLGRP_IPV6_IFADDR, RTNLGRP_IPV4_ROUTE,
+                             RTNLGRP_IPV6_ROUTE, RTNLGRP_IPV4_RULE, RTNLGRP_IPV6_RULE})
+        groups.nl_groups |= groupBit(group);
     if (stopSignal < 0 || bind(routing, reinterpret_cast<const sockaddr*>(&groups), sizeof groups) != 0) {
         close(routing);
         close(stopSignal);
         return nullptr;
     }
-    return std::unique_ptr<ReachabilityWatch>(new ReachabilityWatch(routing, stopSignal, std::move(callback)));
+    return std::unique_ptr<ReachabilityWatch>(
+        new ReachabilityWatch(routing, stopSignal, std::move(callback), std::move(servers)));
 }
 
-ReachabilityWatch::ReachabilityWatch(int routing, int stopSignal, Callback callback)
-    : _routing(routing), _stopSignal(stopSignal), _callback(std::make_shared<const Callback>(std::move(callback))),
-      _thread(&ReachabilityWatch::run, this, usableAddresses(), std::weak_ptr(_callback)) {}
+ReachabilityWatch::ReachabilityWatch(int routing, int stopSignal, Callback callback, Servers servers)
+    : _routing(routing), _stopSignal(stopSignal), _servers(std::move(servers)),
+      _callback(std::make_shared<const Callback>(std::move(callback))),
+      _thread(&ReachabilityWatch::run, this, look(), std::weak_ptr(_callback)) {}
 
 ReachabilityWatch::~ReachabilityWatch() {
     eventfd_write(_stopSignal, 1);
@@ -86,25 +111,57 @@ uint32_t ReachabilityWatch::flagsOf(const Addresses& addresses) {
     return onlyModems ? RNE_REACHABLE | RNE_CELLULAR : RNE_REACHABLE;
 }
 
+ReachabilityWatch::View ReachabilityWatch::look() const {
+    View view{usableAddresses(), {}};
+    const std::set<std::string> servers = _servers ? _servers() : std::set<std::string>();
+    for (const std::string& server : servers.empty() ? InternetAddresses : servers)
+        view.sources.emplace(server, Zos_InetGetSource(server));
+    return view;
+}
+
+/// A server without a route is no news: there is no other way to connect over. Its return is.
+bool ReachabilityWatch::isOtherNetwork(const View& before, const View& now) {
+    const auto hasMoved = [&](const auto& entry) {
+        const auto& [server, source] = entry;
+        const auto known = before.sources.find(server);
+        return !source.empty() && known != before.sources.end() && known->second != source;
+    };
+    return flagsOf(before.addresses) != flagsOf(now.addresses) ||
+           !std::ranges::includes(now.addresses, before.addresses) || std::ranges::any_of(now.sources, hasMoved);
+}
+
 // The kernel's messages only wake us. Most of them change nothing that matters, and some may have been lost.
-void ReachabilityWatch::run(Addresses known, const std::weak_ptr<const Callback>& callback) const {
+void ReachabilityWatch::run(View known, const std::weak_ptr<const Callback>& callback) const {
+    Stopwatch sinceChange = Stopwatch::due();
+    std::chrono::milliseconds pause = ShortestRest;
     while (awaitNews()) {
-        const Addresses now = usableAddresses();
-        if (std::exchange(known, now) == now)
+        View now = look();
+        const bool hasChanged = isOtherNetwork(known, now);
+        known = std::move(now);
+        if (!hasChanged)
             continue;
-        Zos_ModPerform(ZOS_TASK_MAIN, [callback, flags = flagsOf(now)] {
+        Zos_ModPerform(ZOS_TASK_MAIN, [callback, flags = flagsOf(known.addresses)] {
             if (const auto alive = callback.lock())
                 (*alive)(flags);
         });
+        pause = sinceChange.elapsed() < CalmTime.count() ? std::min(2 * pause, LongestRest) : ShortestRest;
+        sinceChange.restart();
+        if (!rest(pause))
+            return;
     }
 }
 
 bool ReachabilityWatch::awaitNews() const {
     std::array<pollfd, 2> watched{{{_routing, POLLIN, 0}, {_stopSignal, POLLIN, 0}}};
-    poll(watched.data(), watched.size(), -1);
+    poll(watched.data(), watched.size(), LookInterval.count());
     while (recv(_routing, nullptr, 0, MSG_TRUNC) > 0) {
     }
     return watched[1].revents == 0;
+}
+
+bool ReachabilityWatch::rest(std::chrono::milliseconds duration) const {
+    pollfd stop{_stopSignal, POLLIN, 0};
+    return poll(&stop, 1, int(duration.count())) == 0;
 }
 
 } // namespace rtc

@@ -1,25 +1,23 @@
+#include "rtc/sessions/rne/ReachabilityWatch.h"
 #include "rtc/sessions/rne/Rne.h"
+#include "rtc/src/util/Inet.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
+#include "tests/support/OwnNetwork.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
-#include <sched.h>
-#include <unistd.h>
 
 namespace {
 
-/// Gives this process a network of its own, with no interface but loopback, and the right to change it.
-bool enterOwnNetwork() {
-    const std::string user = std::to_string(getuid());
-    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
-        return false;
-    support::writeFile("/proc/self/uid_map", "0 " + user + " 1");
-    return std::system("ip link add eth0 type veth peer name wwan0 && ip link set eth0 up && ip link set wwan0 up") ==
-           0;
+/// Two interfaces without an address.
+bool enterNetwork() {
+    return support::enterOwnNetwork() &&
+           std::system("ip link add eth0 type veth peer name wwan0 && ip link set eth0 up && ip link set wwan0 up") ==
+               0;
 }
 
 TEST(Reachability, FollowsTheKernelsInterfaces) {
-    if (!enterOwnNetwork())
+    if (!enterNetwork())
         GTEST_SKIP() << "this process may not have a network namespace";
     support::ZosRuntime runtime;
     std::vector<int> told;
@@ -39,6 +37,34 @@ TEST(Reachability, FollowsTheKernelsInterfaces) {
         EXPECT_EQ(told, std::vector{type}) << command;
     }
     Rne_GetOps().stop();
+}
+
+TEST(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
+    if (!enterNetwork())
+        GTEST_SKIP() << "this process may not have a network namespace";
+    const std::string server = "10.9.8.7", wifi = "198.51.100.1", tunnel = "203.0.113.1";
+    ASSERT_EQ(std::system("ip address add 198.51.100.1/24 dev eth0 && ip address add 203.0.113.1/24 dev wwan0 && "
+                          "ip route add default dev eth0 metric 600"),
+              0);
+    support::ZosRuntime runtime;
+    std::vector<std::string> sources;
+    const auto watch = rtc::ReachabilityWatch::start([&](uint32_t) { sources.push_back(Zos_InetGetSource(server)); },
+                                                     [&] { return std::set<std::string>{server}; });
+    ASSERT_TRUE(watch);
+
+    // None of these concerns the server. A callback for them would come before the first that is expected.
+    ASSERT_EQ(std::system("ip address add 203.0.113.2/24 dev wwan0 && ip route add 10.1.0.0/16 dev wwan0"), 0);
+    const std::pair<const char*, std::string> changes[] = {
+        {"ip route add 10.9.0.0/16 dev wwan0", tunnel},
+        {"ip route delete 10.9.0.0/16 dev wwan0", wifi},
+        {"ip route add default dev wwan0 metric 100", tunnel},
+        {"ip route add default dev eth0 table 7 && ip rule add table 7", wifi},
+    };
+    for (const auto& [command, source] : changes) {
+        ASSERT_EQ(std::system(command), 0);
+        ASSERT_TRUE(runtime.runUntil([&] { return !sources.empty(); })) << command;
+        EXPECT_EQ(std::exchange(sources, {}), std::vector{source}) << command;
+    }
 }
 
 } // namespace

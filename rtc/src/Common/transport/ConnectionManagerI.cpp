@@ -64,6 +64,20 @@ void ConnectionManagerI::closeEach() {
         entry.connection->close();
 }
 
+std::set<String> ConnectionManagerI::serverHosts() {
+    std::unique_lock lock(_mutex);
+    const auto outgoing = _outgoing;
+    lock.unlock();
+    std::set<String> hosts;
+    for (const auto& [key, connection] : outgoing) {
+        const Handle<NetSender> sender = connection->getSender();
+        String host;
+        if (int port = 0; sender && sender->getRemote(host, port))
+            hosts.insert(host);
+    }
+    return hosts;
+}
+
 Handle<ConnectionI> ConnectionManagerI::createConnection(const String& protocol, int zipThreshold) {
     if (!_active) {
         log(LogError, "Common", "ConnectionManagerI::createConnection invalid state");

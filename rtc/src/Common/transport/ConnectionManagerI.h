@@ -38,6 +38,8 @@ public:
     void updateStatistics();
     /// For a change of network.
     void closeAll();
+    /// The addresses of the outgoing connections' peers.
+    std::set<String> serverHosts();
     /// The tick of the last `closeAll`, or of the construction; never much more than an hour ago.
     unsigned resetTicks() const { return _resetTicks; }
 

@@ -162,6 +162,10 @@ void ApplicationI::closeConnections() {
     _connections->closeAll();
 }
 
+StrSet ApplicationI::getServerHosts() {
+    return _connections->serverHosts();
+}
+
 void ApplicationI::setCallMagic(const String& seed) {
     _agents->setMagicSeed(seed);
 }
