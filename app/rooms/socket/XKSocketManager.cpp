@@ -3,6 +3,7 @@
 #include "app/base/Settings.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "app/rooms/RoomLog.h"
+#include "rtc/src/util/Inet.h"
 
 #include <QCoreApplication>
 #include <QJsonDocument>
@@ -18,6 +19,7 @@ namespace {
 
 constexpr quint16 DefaultPort = 8282;
 constexpr auto RetryDelay = 1s;
+constexpr auto RouteInterval = 1s;
 constexpr std::chrono::seconds ProbeInterval = 2s;
 constexpr std::chrono::milliseconds LongestSilence = 10s;
 
@@ -31,8 +33,8 @@ quint16 serverPort() {
     return port == 0 ? DefaultPort : port;
 }
 
-/// A connection dies without notice when the phone's address changes, and the protocol has no heartbeat. Left to
-/// itself, TCP would find that out after a quarter of an hour for a host, and never for a guest who only listens.
+/// A connection can die without notice, and the protocol has no heartbeat. Left to itself, TCP would find that out
+/// after a quarter of an hour for a host, and never for a guest who only listens.
 void failWhenUnanswered(QTcpSocket& socket) {
     const auto set = [&](int option, int value) {
         setsockopt(int(socket.socketDescriptor()), IPPROTO_TCP, option, &value, sizeof value);
@@ -56,6 +58,9 @@ XKSocketManager::~XKSocketManager() {
 }
 
 void XKSocketManager::sendOperation(const QJsonObject& message) {
+    // On a dead connection it would be lost.
+    if (_status == Status::Connected)
+        followRoute();
     if (_status == Status::Disconnected)
         reconnectionSocket();
     write(message);
@@ -86,6 +91,8 @@ void XKSocketManager::reconnectionSocket() {
     QObject::connect(_socket, &QTcpSocket::connected, [this] { onConnected(); });
     QObject::connect(_socket, &QTcpSocket::readyRead, [this] { handleReadData(); });
     QObject::connect(_socket, &QTcpSocket::errorOccurred, [this] { onDisconnected(); });
+    // An attempt that a change of networks has overtaken would go on for half a minute.
+    _retry = MainQueue::after(LongestSilence, [this] { onDisconnected(); });
     _socket->connectToHost(serverHost(), serverPort());
 }
 
@@ -102,8 +109,10 @@ void XKSocketManager::write(const QJsonObject& message) {
 void XKSocketManager::onConnected() {
     logRoom("the socket is connected 0");
     _status = Status::Connected;
+    _retry.dispose();
     _socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     failWhenUnanswered(*_socket);
+    _routeWatch = MainQueue::every(RouteInterval, [this] { followRoute(); });
     _socket->write(std::exchange(_unsent, {}));
 }
 
@@ -112,6 +121,20 @@ void XKSocketManager::onDisconnected() {
     closeSocket();
     if (_login)
         _retry = MainQueue::after(RetryDelay, [this] { reconnectionSocket(); });
+}
+
+/// In another network the connection's packets still bear their old address, and no answer comes. It is made anew only
+/// once for each new address, since a system may route TCP in another way than the question tells.
+void XKSocketManager::followRoute() {
+    const QHostAddress source(
+        QString::fromStdString(Zos_InetGetSource(_socket->peerAddress().toString().toStdString())));
+    if (source.isEqual(_socket->localAddress())) {
+        _lastMove.clear();
+    } else if (!source.isNull() && std::exchange(_lastMove, source) != source) {
+        logRoom("the way to the server has changed to %1", source.toString());
+        closeSocket();
+        reconnectionSocket();
+    }
 }
 
 void XKSocketManager::handleReadData() {
@@ -130,6 +153,7 @@ void XKSocketManager::handleReadData() {
 
 void XKSocketManager::closeSocket() {
     _status = Status::Disconnected;
+    _routeWatch.dispose();
     _unsent.clear();
     if (QTcpSocket* const socket = std::exchange(_socket, nullptr)) {
         socket->disconnect();

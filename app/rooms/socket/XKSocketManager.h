@@ -4,6 +4,7 @@
 #include "app/base/Subject.h"
 #include "rtc/src/util/JsonFramer.h"
 
+#include <QHostAddress>
 #include <QJsonObject>
 
 #include <optional>
@@ -41,6 +42,7 @@ private:
     void write(const QJsonObject& message);
     void onConnected();
     void onDisconnected();
+    void followRoute();
     void handleReadData();
     void closeSocket();
 
@@ -52,6 +54,8 @@ private:
     quint64 _loginCount = 0;
     Subject<QJsonObject> _operations;
     Disposable _retry;
+    Disposable _routeWatch;
+    QHostAddress _lastMove;
 };
 
 } // namespace mirovo

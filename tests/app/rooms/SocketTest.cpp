@@ -1,5 +1,6 @@
 #include "app/rooms/model/RoomErrors.h"
 #include "tests/app/rooms/RoomTest.h"
+#include "tests/support/OwnNetwork.h"
 
 #include <QTcpSocket>
 
@@ -7,6 +8,11 @@ namespace mirovo {
 namespace {
 
 using enum RoomAction;
+
+/// Comes before all that has a thread or a socket.
+struct OwnNetwork {
+    const bool hasOwnNetwork = support::enterOwnNetwork();
+};
 
 class Socket : public RoomTest {
 protected:
@@ -102,6 +108,36 @@ TEST_F(Socket, ASayAfterADropLogsInFirstAndGetsItsEcho) {
     socket.disconnect("ann");
     ASSERT_TRUE(runUntil([&] { return manager.socketStatus() == XKSocketManager::Status::Disconnected; }));
     EXPECT_EQ(valueOf(ann.sayToAll(Pause))->fromSocketName, "ann");
+}
+
+/// The loopback interface has a second address, from which the server may be reached.
+class MovingSocket : OwnNetwork, public Socket {
+protected:
+    void SetUp() override {
+        if (!hasOwnNetwork)
+            GTEST_SKIP() << "this process may not have a network namespace";
+        ASSERT_EQ(std::system("ip address add 192.0.2.1/32 dev lo"), 0);
+    }
+
+    /// The old connection would go on, unlike one between two networks.
+    static void moveTo(const std::string& source) {
+        ASSERT_EQ(std::system(("ip route replace local 127.0.0.1 dev lo table local src " + source).c_str()), 0);
+    }
+};
+
+TEST_F(MovingSocket, ConnectsAnewWithinASecondOrBeforeItSaysSomething) {
+    valueOf(ann.loginSocket());
+    const support::Recorder logins(ann.onClientList());
+    moveTo("192.0.2.1");
+    clock.advance(1s);
+    ASSERT_TRUE(runUntil([&] { return logins.values.size() == 1; }));
+
+    moveTo("127.0.0.1");
+    valueOf(ann.sayToAll(Pause));
+    EXPECT_EQ(logins.values.size(), 2u);
+    clock.advance(5s);
+    valueOf(ann.sayToAll(Stop));
+    EXPECT_EQ(logins.values.size(), 2u);
 }
 
 TEST_F(Socket, AnOlderLoginNeitherSpeaksInNorClosesTheNewer) {
