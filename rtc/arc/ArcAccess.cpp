@@ -180,15 +180,14 @@ int Arc_AcSetDevInfo(const rtc::Json& info) {
     return ZOS_OK;
 }
 
-// Asked every second, so it isn't logged.
-std::set<std::string> Arc_AcGetServerHosts() {
+std::set<std::pair<std::string, std::string>> Arc_AcGetPeers() {
     const auto session = findSession();
     const auto application = session ? session->client()->getApplication() : nullptr;
-    std::set<std::string> hosts;
+    std::set<std::pair<std::string, std::string>> peers;
     if (application)
-        for (const Common::String& host : application->getServerHosts())
-            hosts.insert(host.str());
-    return hosts;
+        for (const auto& [address, source] : application->getPeers())
+            peers.emplace(address.str(), source.str());
+    return peers;
 }
 
 int Arc_AcNetChanged(bool available) {

@@ -82,8 +82,8 @@ int Arc_AcSetPublicParm(std::string_view name, std::string_view value);
 /// The members of an object that has some, and "DeviceInfo.device_id".
 int Arc_AcSetDevInfo(const rtc::Json& info);
 
-/// The addresses of the servers that the client is connected to just now.
-std::set<std::string> Arc_AcGetServerHosts();
+/// The address of each server that the client is connected to, with the one of ours from which that was reached then.
+std::set<std::pair<std::string, std::string>> Arc_AcGetPeers();
 
 // These three may run the client's periodic work, with the call-backs of media clients, on the caller's thread.
 int Arc_AcNetChanged(bool available);

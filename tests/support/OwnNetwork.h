@@ -1,11 +1,21 @@
 #pragma once
 
-#include <string>
-
 namespace support {
 
-/// Gives this thread, and those that it starts from now on, a network of their own and the right to change it. There is
-/// no interface but loopback, which is up. False where a process may not have that.
-[[nodiscard]] bool enterOwnNetwork();
+/// Gives the thread that makes it, and those that it starts afterwards, a network of their own, which `ip` may change:
+/// loopback, and without an address the interfaces eth0 and wwan0. Make it the first base of a fixture.
+class OwnNetwork {
+public:
+    OwnNetwork();
+
+    /// False where a process may not have one. The test then skips itself.
+    bool exists() const { return _exists; }
+    /// Packets to 127.0.0.1 leave from another address from now on. Connections that exist keep theirs, and go on.
+    void changeRoute();
+
+private:
+    bool _exists = false;
+    bool _isRouteOther = false;
+};
 
 } // namespace support

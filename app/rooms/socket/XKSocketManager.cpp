@@ -3,7 +3,7 @@
 #include "app/base/Settings.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "app/rooms/RoomLog.h"
-#include "rtc/src/util/Inet.h"
+#include "rtc/src/toolbox/SourceAddress.h"
 
 #include <QCoreApplication>
 #include <QJsonDocument>
@@ -127,7 +127,7 @@ void XKSocketManager::onDisconnected() {
 /// once for each new address, since a system may route TCP in another way than the question tells.
 void XKSocketManager::followRoute() {
     const QHostAddress source(
-        QString::fromStdString(Zos_InetGetSource(_socket->peerAddress().toString().toStdString())));
+        QString::fromStdString(rtc::sourceAddressFor(_socket->peerAddress().toString().toStdString())));
     if (source.isEqual(_socket->localAddress())) {
         _lastMove.clear();
     } else if (!source.isNull() && std::exchange(_lastMove, source) != source) {

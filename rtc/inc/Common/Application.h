@@ -81,8 +81,8 @@ public:
     virtual Handle<ReplicaManager> openReplica(const Handle<ReplicaListener>& listener, bool direct) = 0;
     /// For a change of network: the next calls open new ones.
     virtual void closeConnections() = 0;
-    /// The addresses of the servers that it has connected to, or tries to.
-    virtual StrSet getServerHosts() = 0;
+    /// The address of each peer that it has connected to, with the one of ours from which that was reached then.
+    virtual std::set<std::pair<String, String>> getPeers() = 0;
     /// Generates a new random prefix for the request id "__magic", by which servers recognise a repeated request.
     virtual void setCallMagic(const String& seed) = 0;
     virtual Handle<NetDriver> getNetDriver() = 0;

@@ -111,7 +111,7 @@ int Mtc_Init(const std::optional<std::string>& appKey) {
     if (Mtc_CliInit(env.host.documentsFolder + "/mtc/profiles") != ZOS_OK)
         return ZOS_FAILED;
     mtcApiLog.info("Inited.");
-    env.reachability = ReachabilityWatch::start(Mtc_OnReachabilityChanged, Arc_AcGetServerHosts);
+    env.reachability = ReachabilityWatch::start(Mtc_OnReachabilityChanged, Arc_AcGetPeers);
     if (appKey)
         Mtc_CliSetAppKey(*appKey);
     return ZOS_OK;

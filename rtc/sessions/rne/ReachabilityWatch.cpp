@@ -1,7 +1,7 @@
 #include "rtc/sessions/rne/ReachabilityWatch.h"
 
+#include "rtc/src/toolbox/SourceAddress.h"
 #include "rtc/src/toolbox/Stopwatch.h"
-#include "rtc/src/util/Inet.h"
 #include "rtc/src/zos/Task.h"
 
 #include <algorithm>
@@ -20,9 +20,6 @@ using namespace std::chrono_literals;
 namespace rtc {
 namespace {
 
-/// Servers that we have connected to since the last look have to be known before their routes change.
-constexpr std::chrono::milliseconds LookInterval = 1s;
-
 // An interface may come and go all the time, and each change costs the callback's owner all connections. So the first
 // changes are told at once, and those that follow ever more rarely.
 constexpr std::chrono::milliseconds ShortestRest = 100ms;
@@ -30,7 +27,7 @@ constexpr std::chrono::milliseconds LongestRest = 4s;
 constexpr std::chrono::milliseconds CalmTime = 10s;
 
 /// Reserved for documentation: only the route to them is asked for.
-const std::set<std::string> InternetAddresses{"192.0.2.1", "2001:db8::1"};
+constexpr std::array InternetAddresses{"192.0.2.1", "2001:db8::1"};
 
 constexpr uint32_t groupBit(rtnetlink_groups group) {
     return 1u << (group - 1);
@@ -76,7 +73,7 @@ std::unique_ptr<ReachabilityWatch> ReachabilityWatch::start(Callback callback, S
 ReachabilityWatch::ReachabilityWatch(int routing, int stopSignal, Callback callback, Servers servers)
     : _routing(routing), _stopSignal(stopSignal), _servers(std::move(servers)),
       _callback(std::make_shared<const Callback>(std::move(callback))),
-      _thread(&ReachabilityWatch::run, this, look(), std::weak_ptr(_callback)) {}
+      _thread(&ReachabilityWatch::run, this, firstView(), std::weak_ptr(_callback)) {}
 
 ReachabilityWatch::~ReachabilityWatch() {
     eventfd_write(_stopSignal, 1);
@@ -111,36 +108,37 @@ uint32_t ReachabilityWatch::flagsOf(const Addresses& addresses) {
     return onlyModems ? RNE_REACHABLE | RNE_CELLULAR : RNE_REACHABLE;
 }
 
-ReachabilityWatch::View ReachabilityWatch::look() const {
-    View view{usableAddresses(), {}};
-    const std::set<std::string> servers = _servers ? _servers() : std::set<std::string>();
-    for (const std::string& server : servers.empty() ? InternetAddresses : servers)
-        view.sources.emplace(server, Zos_InetGetSource(server));
+ReachabilityWatch::View ReachabilityWatch::firstView() const {
+    View view;
+    renew(view);
     return view;
 }
 
-/// A server without a route is no news: there is no other way to connect over. Its return is.
-bool ReachabilityWatch::isOtherNetwork(const View& before, const View& now) {
-    const auto hasMoved = [&](const auto& entry) {
-        const auto& [server, source] = entry;
+bool ReachabilityWatch::renew(View& view) const {
+    const View before = std::exchange(view, {usableAddresses(), {}});
+    bool hasChanged = flagsOf(view.addresses) != flagsOf(before.addresses) ||
+                      !std::ranges::includes(view.addresses, before.addresses);
+    auto servers = _servers ? _servers() : std::set<std::pair<std::string, std::string>>();
+    if (servers.empty())
+        for (const char* address : InternetAddresses)
+            servers.emplace(address, sourceAddressFor(address));
+    for (const auto& [server, firstSource] : servers) {
+        const std::string& source = view.sources[server] = sourceAddressFor(server);
         const auto known = before.sources.find(server);
-        return !source.empty() && known != before.sources.end() && known->second != source;
-    };
-    return flagsOf(before.addresses) != flagsOf(now.addresses) ||
-           !std::ranges::includes(now.addresses, before.addresses) || std::ranges::any_of(now.sources, hasMoved);
+        // A route that is lost is no news, since there is no other. Its return is.
+        hasChanged |= !source.empty() && source != (known == before.sources.end() ? firstSource : known->second);
+    }
+    return hasChanged;
 }
 
 // The kernel's messages only wake us. Most of them change nothing that matters, and some may have been lost.
-void ReachabilityWatch::run(View known, const std::weak_ptr<const Callback>& callback) const {
+void ReachabilityWatch::run(View view, const std::weak_ptr<const Callback>& callback) const {
     Stopwatch sinceChange = Stopwatch::due();
     std::chrono::milliseconds pause = ShortestRest;
     while (awaitNews()) {
-        View now = look();
-        const bool hasChanged = isOtherNetwork(known, now);
-        known = std::move(now);
-        if (!hasChanged)
+        if (!renew(view))
             continue;
-        Zos_ModPerform(ZOS_TASK_MAIN, [callback, flags = flagsOf(known.addresses)] {
+        Zos_ModPerform(ZOS_TASK_MAIN, [callback, flags = flagsOf(view.addresses)] {
             if (const auto alive = callback.lock())
                 (*alive)(flags);
         });
@@ -153,7 +151,7 @@ void ReachabilityWatch::run(View known, const std::weak_ptr<const Callback>& cal
 
 bool ReachabilityWatch::awaitNews() const {
     std::array<pollfd, 2> watched{{{_routing, POLLIN, 0}, {_stopSignal, POLLIN, 0}}};
-    poll(watched.data(), watched.size(), LookInterval.count());
+    poll(watched.data(), watched.size(), -1);
     while (recv(_routing, nullptr, 0, MSG_TRUNC) > 0) {
     }
     return watched[1].revents == 0;

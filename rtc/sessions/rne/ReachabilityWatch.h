@@ -13,17 +13,17 @@
 namespace rtc {
 
 /// Tells the main thread when this machine's way to the network has changed: an interface other than loopback has lost
-/// an address, the kind of network is another, or a server is reached from another address than before, since its
-/// packets now take another route. An address that is only new changes nothing until a route leads over it.
+/// an address, the kind of network is another, or packets to a server leave from another address than before. A new
+/// address alone is no change, since the route that leads over it may come later or never.
 ///
-/// It sleeps on the kernel's routing socket, and looks once a second besides. For the main thread.
+/// It sleeps on the kernel's routing socket. For the main thread.
 class ReachabilityWatch {
 public:
     /// Gets the bits of RNE_REACHABILITY, also when they are the same as before.
     using Callback = std::function<void(uint32_t flags)>;
-    /// Gives the addresses of the servers that count; while there is none, the way to the internet does. It is called
-    /// in `start`, and then on a thread of the watch's own.
-    using Servers = std::function<std::set<std::string>()>;
+    /// Gives the addresses of the servers that count, each with ours from which it was first reached. While there are
+    /// none, the way to the internet counts. It is called in `start`, and then on a thread of the watch's own.
+    using Servers = std::function<std::set<std::pair<std::string, std::string>>()>;
 
     /// Null where the kernel doesn't let us listen.
     static std::unique_ptr<ReachabilityWatch> start(Callback callback, Servers servers = {});
@@ -38,7 +38,7 @@ private:
 
     struct View {
         Addresses addresses;
-        /// From which of our addresses each server is reached; an empty one stands for no route.
+        /// By server, the address of ours from which it is reached; empty without a route.
         std::map<std::string, std::string> sources;
     };
 
@@ -46,10 +46,11 @@ private:
 
     static Addresses usableAddresses();
     static uint32_t flagsOf(const Addresses& addresses);
-    static bool isOtherNetwork(const View& before, const View& now);
-    View look() const;
-    void run(View known, const std::weak_ptr<const Callback>& callback) const;
-    /// False when the watch is to stop.
+    View firstView() const;
+    /// Whether there has been a change.
+    bool renew(View& view) const;
+    void run(View view, const std::weak_ptr<const Callback>& callback) const;
+    // These are false when the watch is to stop.
     bool awaitNews() const;
     bool rest(std::chrono::milliseconds duration) const;
 

@@ -4,7 +4,6 @@
 #include <ifaddrs.h>
 #include <memory>
 #include <net/if.h>
-#include <netdb.h>
 #include <unistd.h>
 
 std::optional<uint32_t> Zos_InetAddr(const std::string& text) {
@@ -31,30 +30,6 @@ uint32_t Zos_InetGetLocalIp() {
             return ntohl(reinterpret_cast<const sockaddr_in*>(entry->ifa_addr)->sin_addr.s_addr);
     }
     return 0;
-}
-
-std::string Zos_InetGetSource(const std::string& destination) {
-    addrinfo hints{};
-    hints.ai_flags = AI_NUMERICHOST;
-    hints.ai_socktype = SOCK_DGRAM;
-    addrinfo* first = nullptr;
-    if (getaddrinfo(destination.c_str(), nullptr, &hints, &first) != 0)
-        return {};
-    const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> peer(first, &freeaddrinfo);
-    const int probe = socket(peer->ai_family, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-    if (probe < 0)
-        return {};
-    sockaddr_storage source{};
-    auto* const address = reinterpret_cast<sockaddr*>(&source);
-    socklen_t size = sizeof source;
-    // Connecting a UDP socket only chooses its route.
-    const bool isRouted =
-        connect(probe, peer->ai_addr, peer->ai_addrlen) == 0 && getsockname(probe, address, &size) == 0;
-    close(probe);
-    char text[NI_MAXHOST] = "";
-    if (isRouted)
-        getnameinfo(address, size, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
-    return text;
 }
 
 bool Zos_InetUdpPortIsFree(uint16_t port) {

@@ -9,11 +9,6 @@ namespace {
 
 using enum RoomAction;
 
-/// Comes before all that has a thread or a socket.
-struct OwnNetwork {
-    const bool hasOwnNetwork = support::enterOwnNetwork();
-};
-
 class Socket : public RoomTest {
 protected:
     /// Lets retries fall due until the condition holds.
@@ -110,29 +105,18 @@ TEST_F(Socket, ASayAfterADropLogsInFirstAndGetsItsEcho) {
     EXPECT_EQ(valueOf(ann.sayToAll(Pause))->fromSocketName, "ann");
 }
 
-/// The loopback interface has a second address, from which the server may be reached.
-class MovingSocket : OwnNetwork, public Socket {
-protected:
-    void SetUp() override {
-        if (!hasOwnNetwork)
-            GTEST_SKIP() << "this process may not have a network namespace";
-        ASSERT_EQ(std::system("ip address add 192.0.2.1/32 dev lo"), 0);
-    }
-
-    /// The old connection would go on, unlike one between two networks.
-    static void moveTo(const std::string& source) {
-        ASSERT_EQ(std::system(("ip route replace local 127.0.0.1 dev lo table local src " + source).c_str()), 0);
-    }
-};
+class MovingSocket : public support::OwnNetwork, public Socket {};
 
 TEST_F(MovingSocket, ConnectsAnewWithinASecondOrBeforeItSaysSomething) {
+    if (!exists())
+        GTEST_SKIP() << "this process may not have a network namespace";
     valueOf(ann.loginSocket());
     const support::Recorder logins(ann.onClientList());
-    moveTo("192.0.2.1");
+    changeRoute();
     clock.advance(1s);
     ASSERT_TRUE(runUntil([&] { return logins.values.size() == 1; }));
 
-    moveTo("127.0.0.1");
+    changeRoute();
     valueOf(ann.sayToAll(Pause));
     EXPECT_EQ(logins.values.size(), 2u);
     clock.advance(5s);

@@ -3,6 +3,8 @@
 #include "rtc/sessions/profiles/Msp.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/mtc/support/RunningStack.h"
+#include "tests/support/OwnNetwork.h"
+#include "tests/support/Program.h"
 
 using namespace std::chrono_literals;
 using namespace testing;
@@ -91,6 +93,24 @@ TEST_F(Login, ANewNetworkRepeatsAFailedAttempt) {
         EXPECT_EQ(untaken(MtcLoginDidFailNotification), 0);
         logOut();
     }
+}
+
+struct OnlineNetwork : support::OwnNetwork {
+    OnlineNetwork() {
+        if (exists())
+            support::outputOf("ip address add 198.51.100.1/24 dev eth0");
+    }
+};
+
+class MovingLogin : public OnlineNetwork, public Login {};
+
+TEST_F(MovingLogin, ANewRouteToTheCloudIsAChangeOfNetwork) {
+    if (!exists())
+        GTEST_SKIP() << "this process may not have a network namespace";
+    logIn("ann");
+    EXPECT_THAT(logs(), Not(HasSubstr("setNetworkChanged")));
+    changeRoute();
+    EXPECT_TRUE(runUntil([&] { return logs().find("setNetworkChanged") != std::string::npos; }));
 }
 
 TEST_F(Login, LogoutEndsAnAttemptAtAnyStageAndTheNextUserFollows) {

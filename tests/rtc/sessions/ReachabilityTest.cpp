@@ -1,24 +1,25 @@
 #include "rtc/sessions/rne/ReachabilityWatch.h"
 #include "rtc/sessions/rne/Rne.h"
-#include "rtc/src/util/Inet.h"
+#include "rtc/src/toolbox/SourceAddress.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 #include "tests/support/OwnNetwork.h"
+#include "tests/support/Program.h"
 
-#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
 
-/// Two interfaces without an address.
-bool enterNetwork() {
-    return support::enterOwnNetwork() &&
-           std::system("ip link add eth0 type veth peer name wwan0 && ip link set eth0 up && ip link set wwan0 up") ==
-               0;
-}
+class Reachability : public support::OwnNetwork, public testing::Test {
+protected:
+    void SetUp() override {
+        if (!exists())
+            GTEST_SKIP() << "this process may not have a network namespace";
+    }
 
-TEST(Reachability, FollowsTheKernelsInterfaces) {
-    if (!enterNetwork())
-        GTEST_SKIP() << "this process may not have a network namespace";
+    static void perform(const std::string& commands) { support::outputOf(commands); }
+};
+
+TEST_F(Reachability, FollowsTheKernelsInterfaces) {
     support::ZosRuntime runtime;
     std::vector<int> told;
     ASSERT_EQ(Rne_SubsNetChanged([&](int type) { told.push_back(type); }), ZOS_OK);
@@ -32,28 +33,26 @@ TEST(Reachability, FollowsTheKernelsInterfaces) {
     };
     for (const auto& [command, type] : changes) {
         told.clear();
-        ASSERT_EQ(std::system(command), 0);
+        perform(command);
         ASSERT_TRUE(runtime.runUntil([&] { return !told.empty(); })) << command;
         EXPECT_EQ(told, std::vector{type}) << command;
     }
     Rne_GetOps().stop();
 }
 
-TEST(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
-    if (!enterNetwork())
-        GTEST_SKIP() << "this process may not have a network namespace";
+TEST_F(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
     const std::string server = "10.9.8.7", wifi = "198.51.100.1", tunnel = "203.0.113.1";
-    ASSERT_EQ(std::system("ip address add 198.51.100.1/24 dev eth0 && ip address add 203.0.113.1/24 dev wwan0 && "
-                          "ip route add default dev eth0 metric 600"),
-              0);
+    perform("ip address add 198.51.100.1/24 dev eth0 && ip address add 203.0.113.1/24 dev wwan0 && "
+            "ip route add default dev eth0 metric 600");
     support::ZosRuntime runtime;
     std::vector<std::string> sources;
-    const auto watch = rtc::ReachabilityWatch::start([&](uint32_t) { sources.push_back(Zos_InetGetSource(server)); },
-                                                     [&] { return std::set<std::string>{server}; });
+    const auto watch =
+        rtc::ReachabilityWatch::start([&](uint32_t) { sources.push_back(rtc::sourceAddressFor(server)); },
+                                      [&] { return std::set{std::pair(server, wifi)}; });
     ASSERT_TRUE(watch);
 
     // None of these concerns the server. A callback for them would come before the first that is expected.
-    ASSERT_EQ(std::system("ip address add 203.0.113.2/24 dev wwan0 && ip route add 10.1.0.0/16 dev wwan0"), 0);
+    perform("ip address add 203.0.113.2/24 dev wwan0 && ip route add 10.1.0.0/16 dev wwan0");
     const std::pair<const char*, std::string> changes[] = {
         {"ip route add 10.9.0.0/16 dev wwan0", tunnel},
         {"ip route delete 10.9.0.0/16 dev wwan0", wifi},
@@ -61,7 +60,7 @@ TEST(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
         {"ip route add default dev eth0 table 7 && ip rule add table 7", wifi},
     };
     for (const auto& [command, source] : changes) {
-        ASSERT_EQ(std::system(command), 0);
+        perform(command);
         ASSERT_TRUE(runtime.runUntil([&] { return !sources.empty(); })) << command;
         EXPECT_EQ(std::exchange(sources, {}), std::vector{source}) << command;
     }

@@ -7,6 +7,7 @@
 #include "rtc/src/toolbox/SecureRandom.h"
 #include "rtc/src/toolbox/Sequence.h"
 #include "rtc/src/toolbox/Setting.h"
+#include "rtc/src/toolbox/SourceAddress.h"
 #include "tests/support/ExpectedExceptions.h"
 
 #include <gmock/gmock.h>
@@ -107,6 +108,12 @@ TEST(Setting, TheHostsValueComesBeforeTheEnvironmentsAndTheFallback) {
     setSetting("toolbox.some_port", std::nullopt);
     EXPECT_EQ(numberSetting("toolbox.some_port", 1), 2);
     unsetenv("MIROVO_TOOLBOX_SOME_PORT");
+}
+
+TEST(SourceAddress, IsKnownForAnAddressAndNotForAName) {
+    EXPECT_EQ(sourceAddressFor("127.3.4.5"), "127.0.0.1");
+    EXPECT_EQ(sourceAddressFor("localhost"), "");
+    EXPECT_EQ(sourceAddressFor(""), "");
 }
 
 TEST(Guard, AnExceptionFailsTheTestUnlessItIsExpected) {

@@ -10,12 +10,6 @@ TEST(Inet, AddressesAreInHostOrder) {
     EXPECT_NE(Zos_InetGetLocalIp() >> 24, 127u);
 }
 
-TEST(Inet, AnAddressHasASourceAndANameHasNone) {
-    EXPECT_EQ(Zos_InetGetSource("127.3.4.5"), "127.0.0.1");
-    EXPECT_EQ(Zos_InetGetSource("localhost"), "");
-    EXPECT_EQ(Zos_InetGetSource(""), "");
-}
-
 TEST(Inet, ABoundPortIsNotFree) {
     const int holder = socket(AF_INET, SOCK_DGRAM, 0);
     sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};

@@ -3,6 +3,7 @@
 #include "Common/Log.h"
 #include "Common/Random.h"
 #include "Common/Time.h"
+#include "rtc/src/toolbox/SourceAddress.h"
 
 #include <algorithm>
 
@@ -89,6 +90,8 @@ bool ConnectionI::connect(const String& host, int port, const String& key) {
 /// The socket may have failed, and the connection closed, before its sender is known here.
 bool ConnectionI::adopt(const Handle<NetSender>& sender, const String& key) {
     _text = describe(*sender);
+    if (int port = 0; !key.empty() && sender->getRemote(_peer.first, port))
+        _peer.second = rtc::sourceAddressFor(_peer.first.str());
     std::unique_lock lock(_mutex);
     if (state().hasEnded()) {
         lock.unlock();

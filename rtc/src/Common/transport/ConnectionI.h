@@ -59,6 +59,8 @@ public:
     bool hasReplied() const { return state().hasReplied(); }
     /// "tcp:10.0.0.1/40000->10.0.0.2/443"; empty until it has a sender.
     String toString() const { return _text; }
+    /// As `Application::getPeers` has it. Only for an outgoing connection that the manager has.
+    const std::pair<String, String>& peer() const { return _peer; }
 
     /// For an accepted peer, or a sender of one's own.
     void attachSender(const Handle<NetSender>& sender);
@@ -209,6 +211,7 @@ private:
     const int _zipThreshold;
     Handle<NetSender> _sender;
     String _text;
+    std::pair<String, String> _peer;
     std::atomic<unsigned> _timeout;
     std::atomic<unsigned> _lastActiveTicks;
     std::atomic<unsigned> _lastCallSendTicks;

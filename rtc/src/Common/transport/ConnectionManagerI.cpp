@@ -64,18 +64,12 @@ void ConnectionManagerI::closeEach() {
         entry.connection->close();
 }
 
-std::set<String> ConnectionManagerI::serverHosts() {
-    std::unique_lock lock(_mutex);
-    const auto outgoing = _outgoing;
-    lock.unlock();
-    std::set<String> hosts;
-    for (const auto& [key, connection] : outgoing) {
-        const Handle<NetSender> sender = connection->getSender();
-        String host;
-        if (int port = 0; sender && sender->getRemote(host, port))
-            hosts.insert(host);
-    }
-    return hosts;
+std::set<std::pair<String, String>> ConnectionManagerI::peers() {
+    const std::lock_guard lock(_mutex);
+    std::set<std::pair<String, String>> peers;
+    for (const auto& [key, connection] : _outgoing)
+        peers.insert(connection->peer());
+    return peers;
 }
 
 Handle<ConnectionI> ConnectionManagerI::createConnection(const String& protocol, int zipThreshold) {

@@ -38,8 +38,8 @@ public:
     void updateStatistics();
     /// For a change of network.
     void closeAll();
-    /// The addresses of the outgoing connections' peers.
-    std::set<String> serverHosts();
+    /// As `Application::getPeers`.
+    std::set<std::pair<String, String>> peers();
     /// The tick of the last `closeAll`, or of the construction; never much more than an hour ago.
     unsigned resetTicks() const { return _resetTicks; }
 

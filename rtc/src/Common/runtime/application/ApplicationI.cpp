@@ -162,8 +162,8 @@ void ApplicationI::closeConnections() {
     _connections->closeAll();
 }
 
-StrSet ApplicationI::getServerHosts() {
-    return _connections->serverHosts();
+std::set<std::pair<String, String>> ApplicationI::getPeers() {
+    return _connections->peers();
 }
 
 void ApplicationI::setCallMagic(const String& seed) {

@@ -49,7 +49,7 @@ public:
     Handle<TextDispatcher> createDispatcher(const String& name, int form, const Handle<TextSender>& sender) override;
     Handle<ReplicaManager> openReplica(const Handle<ReplicaListener>& listener, bool direct) override;
     void closeConnections() override;
-    StrSet getServerHosts() override;
+    std::set<std::pair<String, String>> getPeers() override;
     void setCallMagic(const String& seed) override;
     Handle<NetDriver> getNetDriver() override { return _ownsDriver && isShutdown() ? nullptr : _driver; }
 
