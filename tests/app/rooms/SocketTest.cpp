@@ -1,4 +1,5 @@
 #include "app/rooms/model/RoomErrors.h"
+#include "peers/link/ClientLink.h"
 #include "tests/app/rooms/RoomTest.h"
 #include "tests/support/OwnNetwork.h"
 
@@ -103,6 +104,20 @@ TEST_F(Socket, ASayAfterADropLogsInFirstAndGetsItsEcho) {
     socket.disconnect("ann");
     ASSERT_TRUE(runUntil([&] { return manager.socketStatus() == XKSocketManager::Status::Disconnected; }));
     EXPECT_EQ(valueOf(ann.sayToAll(Pause))->fromSocketName, "ann");
+}
+
+TEST_F(Socket, AnAttemptThatNobodyAnswersMakesWayForTheNext) {
+    peers::ClientLink link({{.protocol = "tcp", .host = "127.0.0.1", .port = socket.port(), .options = {}}});
+    qputenv(Settings::environmentName(Settings::RoomHost), QByteArray::fromStdString(link.standInFor("127.0.0.1")));
+    link.setCut(true);
+    const support::Recorder logins(ann.onClientList());
+    const support::Recorder tooLate(ann.loginSocket());
+    EXPECT_EQ(manager.socketStatus(), XKSocketManager::Status::Connecting);
+    clock.advance(10s);
+    EXPECT_EQ(manager.socketStatus(), XKSocketManager::Status::Disconnected);
+
+    link.setCut(false);
+    EXPECT_TRUE(inTime([&] { return logins.values.size() == 1; }));
 }
 
 class MovingSocket : public support::OwnNetwork, public Socket {};
