@@ -20,11 +20,13 @@ using namespace std::chrono_literals;
 namespace rtc {
 namespace {
 
-// An interface may come and go all the time, and each change costs the callback's owner all connections. So the first
-// changes are told at once, and those that follow ever more rarely.
-constexpr std::chrono::milliseconds ShortestRest = 100ms;
-constexpr std::chrono::milliseconds LongestRest = 4s;
-constexpr std::chrono::milliseconds CalmTime = 10s;
+// A change costs the callback's owner all connections. News comes in bursts, so we wait a little before we look. That
+// also lets media go first over a new link: a gateway may ignore who asks for it from the old address, as the end of an
+// old connection does, and the next question is a second away. Where an interface comes and goes all the time, the wait
+// doubles with each change, until there has been none for the calm time.
+constexpr std::chrono::milliseconds ShortestWait = 100ms;
+constexpr std::chrono::milliseconds LongestWait = 2s;
+constexpr std::chrono::milliseconds CalmTime = 1s;
 
 /// Reserved for documentation: only the route to them is asked for.
 constexpr std::array InternetAddresses{"192.0.2.1", "2001:db8::1"};
@@ -134,18 +136,20 @@ bool ReachabilityWatch::renew(View& view) const {
 // The kernel's messages only wake us. Most of them change nothing that matters, and some may have been lost.
 void ReachabilityWatch::run(View view, const std::weak_ptr<const Callback>& callback) const {
     Stopwatch sinceChange = Stopwatch::due();
-    std::chrono::milliseconds pause = ShortestRest;
+    std::chrono::milliseconds delay = ShortestWait;
     while (awaitNews()) {
+        if (sinceChange.elapsed() >= CalmTime.count())
+            delay = ShortestWait;
+        if (!wait(delay))
+            return;
         if (!renew(view))
             continue;
+        delay = std::min(2 * delay, LongestWait);
+        sinceChange.restart();
         Zos_ModPerform(ZOS_TASK_MAIN, [callback, flags = flagsOf(view.addresses)] {
             if (const auto alive = callback.lock())
                 (*alive)(flags);
         });
-        pause = sinceChange.elapsed() < CalmTime.count() ? std::min(2 * pause, LongestRest) : ShortestRest;
-        sinceChange.restart();
-        if (!rest(pause))
-            return;
     }
 }
 
@@ -157,7 +161,7 @@ bool ReachabilityWatch::awaitNews() const {
     return watched[1].revents == 0;
 }
 
-bool ReachabilityWatch::rest(std::chrono::milliseconds duration) const {
+bool ReachabilityWatch::wait(std::chrono::milliseconds duration) const {
     pollfd stop{_stopSignal, POLLIN, 0};
     return poll(&stop, 1, int(duration.count())) == 0;
 }

@@ -52,7 +52,7 @@ private:
     void run(View view, const std::weak_ptr<const Callback>& callback) const;
     // These are false when the watch is to stop.
     bool awaitNews() const;
-    bool rest(std::chrono::milliseconds duration) const;
+    bool wait(std::chrono::milliseconds duration) const;
 
     const int _routing;
     const int _stopSignal;
