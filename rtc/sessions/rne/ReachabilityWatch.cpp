@@ -23,7 +23,7 @@ namespace {
 // A change costs the callback's owner all connections. News comes in bursts, so we wait a little before we look. That
 // also lets media go first over a new link: a gateway may ignore who asks for it from the old address, as the end of an
 // old connection does, and the next question is a second away. Where an interface comes and goes all the time, the wait
-// doubles with each change, until there has been none for the calm time.
+// doubles with each change, until there has been none for that long and the calm time.
 constexpr std::chrono::milliseconds ShortestWait = 100ms;
 constexpr std::chrono::milliseconds LongestWait = 2s;
 constexpr std::chrono::milliseconds CalmTime = 1s;
@@ -138,7 +138,7 @@ void ReachabilityWatch::run(View view, const std::weak_ptr<const Callback>& call
     Stopwatch sinceChange = Stopwatch::due();
     std::chrono::milliseconds delay = ShortestWait;
     while (awaitNews()) {
-        if (sinceChange.elapsed() >= CalmTime.count())
+        if (sinceChange.elapsed() >= (delay + CalmTime).count())
             delay = ShortestWait;
         if (!wait(delay))
             return;
