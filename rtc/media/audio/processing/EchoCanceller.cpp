@@ -39,6 +39,11 @@ constexpr float EchoMarginDb = 6;
 /// A sound whose phases agree so well with the prediction is the echo, however loud it is.
 constexpr float SurelyEcho = 0.7f;
 
+/// As by a mute key. Such a microphone shows nothing, neither of the echo nor of the room.
+bool isSwitchedOff(const Frame& microphone) {
+    return peakOf(microphone) == 0;
+}
+
 } // namespace
 
 void EchoCanceller::addPlayed(const Frame& frame) {
@@ -56,10 +61,11 @@ void EchoCanceller::expectMove() {
 
 void EchoCanceller::process(Frame& microphone) {
     _microphone.add(microphone);
-    // One that is switched off shows nothing.
-    if (!_playedDb.empty() && _playedDb.back() > AudibleDb && peakOf(microphone) > 0)
-        _state.passFarSpeech();
-    _gate.listen(microphone);
+    if (!isSwitchedOff(microphone)) {
+        if (!_playedDb.empty() && _playedDb.back() > AudibleDb)
+            _state.passFarSpeech();
+        _gate.listen(microphone);
+    }
     lookForEcho();
     if (_state.phase() == EchoState::Sought && _assumedDelayMs > 0)
         alignTo(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
@@ -85,6 +91,10 @@ void EchoCanceller::cancel(Frame& microphone) {
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
     _spectra.add(heard, echo, _curve.distortion());
+    if (isSwitchedOff(heard)) {
+        _residualFilter.process(microphone, {}, {}, false);
+        return;
+    }
     _phases.look(_spectra);
     _loudness.look(_spectra);
     _absence.look(_spectra);
@@ -234,6 +244,7 @@ void EchoCanceller::alignTo(int64_t echoLag) {
     _state.align();
     _couplingDb = UnknownCouplingDb;
     _filter.reset(mostCoupling(echoLag));
+    _spectra.forgetEcho();
     _phases.restart();
     _driftEstimator.restart();
 }

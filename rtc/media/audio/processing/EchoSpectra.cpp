@@ -31,6 +31,11 @@ void EchoSpectra::transform(Sound& sound, const EchoFilter::Block& newest, Bins&
         bins[bin] = {real[bin], imaginary[bin]};
 }
 
+void EchoSpectra::forgetEcho() {
+    _echoSound = {};
+    _distortionSound = {};
+}
+
 void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted, const EchoFilter::Block& distortion) {
     EchoFilter::Block samples;
     std::ranges::copy(heard, samples.begin());
@@ -41,11 +46,16 @@ void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted, co
     _heardSum = 0;
     _echoSum = 0;
     for (size_t bin = FirstBin; bin < EndBin; ++bin) {
-        _heardPower[bin] = std::lerp(std::norm(_heard[bin]), _heardPower[bin], HeardMemory);
-        _background[bin] = std::max(std::min(_heardPower[bin], BackgroundRise * _background[bin]), LeastBackground);
         _common += _heard[bin].real() * _echo[bin].real() + _heard[bin].imag() * _echo[bin].imag();
         _heardSum += std::norm(_heard[bin]);
         _echoSum += std::norm(_echo[bin]);
+    }
+    // A microphone that is switched off gives zeros, which are no background.
+    if (_heardSum == 0)
+        return;
+    for (size_t bin = FirstBin; bin < EndBin; ++bin) {
+        _heardPower[bin] = std::lerp(std::norm(_heard[bin]), _heardPower[bin], HeardMemory);
+        _background[bin] = std::max(std::min(_heardPower[bin], BackgroundRise * _background[bin]), LeastBackground);
     }
 }
 

@@ -18,6 +18,8 @@ public:
     EchoSpectra();
 
     void add(const Frame& heard, const EchoFilter::Block& predicted, const EchoFilter::Block& distortion);
+    /// For a path that has been forgotten: the next frame must not hold a half of what that had predicted.
+    void forgetEcho();
 
     const Bins& heard() const { return _heard; }
     const Bins& echo() const { return _echo; }

@@ -114,6 +114,23 @@ TEST(Echo, IsHeldBackWhenTheMicrophoneIsSwitchedOnLate) {
     EXPECT_LT(levelDb(between(cancelEcho(processor, played, heard), 5, 6)), -45);
 }
 
+TEST(Echo, IsRemovedAlsoWhenTheFarEndPausesJustAsTheNewPathBeginsToBeLearnt) {
+    constexpr size_t MovedAt = 8 * audio::SampleRate;
+    const Sound later = speech(6, 2);
+    // The path is learnt anew some 0.1 s after the phone has been moved. One of these pauses begins at that moment.
+    for (const int pauseMs : {50, 60, 70, 80, 90}) {
+        SCOPED_TRACE(pauseMs);
+        Sound played = speech(8 + pauseMs / 1000.);
+        played.resize(played.size() + audio::SampleRate / 2);
+        audio::append(played, later);
+        Sound heard = EchoRoom{.delayMs = 120, .ringsMs = 0}.echoOf(played);
+        const Sound fromWall = EchoRoom{.delayMs = 125, .echoDb = -12, .ringsMs = 0}.echoOf(played);
+        audio::mixInto(std::span(heard).subspan(MovedAt), SoundSpan(fromWall).subspan(MovedAt));
+        audio::MicrophoneProcessor processor;
+        EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 13.5, 14.5)), -55);
+    }
+}
+
 TEST(Echo, LetsTheNearTalkerThroughWhileBothSpeak) {
     const Sound played = speech(14);
     Sound near(8 * audio::SampleRate);
@@ -153,6 +170,28 @@ TEST(Echo, TakesNothingFromANearTalkerWhoBeginsJustAfterTheFarEnd) {
         missing += spoken > -50 && levelDb(between(left, at, at + 0.02)) < spoken - 10;
     }
     EXPECT_LT(missing, audible / 20);
+}
+
+TEST(Echo, TakesNothingFromTheFirstSentenceAfterAMuteKey) {
+    constexpr size_t UnmutedAt = 14 * audio::SampleRate;
+    Sound played = speech(15);
+    played.resize(17 * audio::SampleRate);
+    Sound near(UnmutedAt + audio::SampleRate / 2);
+    audio::append(near, speech(2.5, 1));
+    audio::scale(near, 0.25);
+    std::mt19937 random;
+    std::normal_distribution<float> noise(0, 15);
+    for (const int mutedAt : {9, 11}) {
+        SCOPED_TRACE(mutedAt);
+        Sound heard = EchoRoom{.delayMs = 120, .echoDb = -12, .ringsMs = 300}.echoOf(played);
+        for (int16_t& sample : heard)
+            sample = audio::toSample(float(sample) + noise(random));
+        audio::mixInto(heard, near);
+        std::fill(heard.begin() + mutedAt * audio::SampleRate, heard.begin() + UnmutedAt, 0);
+        audio::MicrophoneProcessor processor;
+        const EchoTalk::Sent sent{cancelEcho(processor, played, heard), near};
+        EXPECT_LT(sent.nearLostPercent(14.5, 16.5), 10);
+    }
 }
 
 TEST(Echo, LeavesAHeadsetsMicrophoneAlone) {

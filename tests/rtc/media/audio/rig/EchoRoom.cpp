@@ -15,7 +15,8 @@ using namespace qivmme::audio;
 
 /// The direct sound, and reflections of nearly as much energy that fall by 60 dB while the room rings.
 std::vector<float> roomResponse(const EchoRoom& room) {
-    std::mt19937 random(static_cast<unsigned>(room.delayMs));
+    constexpr unsigned DelaysAtEachPlace = 1000;
+    std::mt19937 random(static_cast<unsigned>(room.delayMs) + DelaysAtEachPlace * room.place);
     std::vector<float> response(size_t(std::max(room.ringsMs, 1)) * SamplesPerMs);
     std::normal_distribution<float> reflection(0, 0.0625f);
     for (size_t i = 2 * SamplesPerMs; i < response.size(); ++i)

@@ -29,6 +29,8 @@ struct EchoRoom {
     double echoDb = -6;
     /// How long the room rings; with 0 there is the direct sound only, as between a sound server's own devices.
     int ringsMs = 150;
+    /// Where the phone lies. The room's reflections are others at each place.
+    unsigned place = 0;
     std::vector<Jump> jumps{};
     std::vector<Loudness> loudness{};
     /// The speaker cuts off its peaks, which distorts the sound: by so much power, against the sound's.
