@@ -9,6 +9,7 @@
 #include <functional>
 #include <future>
 #include <map>
+#include <random>
 
 namespace {
 
@@ -125,6 +126,59 @@ void reportTalk(const std::string& name, const EchoRoom& room, std::optional<Agc
     });
 }
 
+/// What the far end hears of itself after the phone has been moved once.
+struct Move {
+    /// The loudest 100 ms from the fifth second of its speech on.
+    double laterDb = 0;
+    /// Before that: for how long it hears more than a trace, and how loud that is at most.
+    double scrapSeconds = 0;
+    double scrapDb = 0;
+};
+
+constexpr double AudibleEchoDb = -55;
+constexpr int SecondsBetweenMoves = 30;
+
+/// The far end speaks in phrases with pauses between them. The first half minute is for learning the room.
+std::vector<Move> moveWhileFarTalks(unsigned talk, unsigned moves, EchoRoom room) {
+    constexpr size_t Stretch = SecondsBetweenMoves * Second;
+    std::mt19937 random(talk);
+    const auto seconds = [&](double least, double most) {
+        return size_t(std::uniform_real_distribution(least, most)(random) * Second);
+    };
+    const Sound speaker = voice(25, int(talk));
+    Sound played;
+    while (played.size() < (moves + 1) * Stretch) {
+        const size_t phrase = seconds(0.5, 5);
+        audio::append(played, SoundSpan(speaker).subspan(seconds(0, 20), phrase));
+        played.resize(played.size() + seconds(0.2, 2.5));
+    }
+
+    audio::MicrophoneProcessor processor;
+    std::vector<Move> heard;
+    for (unsigned place = 0; place <= moves; ++place) {
+        // What is said right before a move still rings after it, now in the new place.
+        const size_t begin = place * Stretch;
+        const size_t ringing = place > 0 ? Second : 0;
+        room.place = 1 + talk * (moves + 1) + place;
+        const Sound echo = room.echoOf(SoundSpan(played).subspan(begin - ringing, ringing + Stretch));
+        const SoundSpan spoken = SoundSpan(played).subspan(begin, Stretch);
+        const Sound sent = cancelEcho(processor, spoken, SoundSpan(echo).subspan(ringing));
+        if (place == 0)
+            continue;
+        constexpr double SpokenDb = -50;
+        size_t fifthSecond = 0;
+        for (size_t speech = 0; speech < 4 * Second && fifthSecond < Stretch; fifthSecond += audio::FrameSamples)
+            speech += levelDb(spoken.subspan(fifthSecond, audio::FrameSamples)) > SpokenDb ? audio::FrameSamples : 0;
+        Move& move = heard.emplace_back();
+        move.laterDb = loudestDb(SoundSpan(sent).subspan(fifthSecond));
+        move.scrapDb = loudestDb(SoundSpan(sent).first(fifthSecond));
+        for (size_t at = 0; at < fifthSecond; at += audio::FrameSamples)
+            if (levelDb(SoundSpan(sent).subspan(at, audio::FrameSamples)) > AudibleEchoDb)
+                move.scrapSeconds += double(audio::FrameSamples) / Second;
+    }
+    return heard;
+}
+
 /// The processor time for each 10 ms, over a talk in which the echo is looked for and then removed.
 double costMs() {
     const Sound played = speech(40);
@@ -213,4 +267,32 @@ void measureBothAtOnce() {
             {"later.near_lost", sent.nearLostPercent(5, 21)},
         };
     });
+}
+
+/// After each move the direct sound comes as before, and the reflections are others.
+void measureMoves() {
+    constexpr unsigned Talks = 30;
+    constexpr unsigned MovesInTalk = 10;
+    const EchoRoom rooms[] = {
+        {90, 0, EchoDb, 200}, {60, 0, EchoDb, 400}, {150, 0, EchoDb, 700}, {250, 40, EchoDb, 300}};
+    std::vector<std::future<std::vector<Move>>> talks;
+    for (unsigned talk = 0; talk < Talks; ++talk)
+        talks.push_back(std::async(std::launch::async, moveWhileFarTalks, talk, MovesInTalk, rooms[talk % 4]));
+    int heardLater = 0;
+    std::vector<double> scraps;
+    double loudestDb = levelDb({});
+    for (auto& talk : talks)
+        for (const Move& move : talk.get()) {
+            heardLater += move.laterDb > AudibleEchoDb;
+            if (move.scrapDb > AudibleEchoDb)
+                scraps.push_back(move.scrapSeconds);
+            loudestDb = std::max(loudestDb, move.scrapDb);
+        }
+    bench::report("media.moves.heard_from_5th_second", heardLater, "moves");
+    bench::report("media.moves.scraps", double(scraps.size()), "moves");
+    if (scraps.empty())
+        return;
+    bench::report("media.moves.scrap_p50", bench::percentile(scraps, 0.5), "s");
+    bench::report("media.moves.scrap_p95", bench::percentile(scraps, 0.95), "s");
+    bench::report("media.moves.scrap_loudest", loudestDb, "dBFS");
 }

@@ -12,7 +12,7 @@ int main(int argc, char** argv) {
         {"jitter", measureJitter},     {"echo", measureEcho},
         {"talk", measureTalk},         {"loudness", measureLoudness},
         {"clipping", measureClipping}, {"headphones", measureHeadphones},
-        {"both", measureBothAtOnce},
+        {"both", measureBothAtOnce},   {"moves", measureMoves},
     };
     for (const auto& [name, measure] : scenes)
         if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
