@@ -34,6 +34,7 @@ constexpr double NoticeableDrift = 1e-5;
 
 constexpr size_t LongestDelayFrames = 64;
 constexpr float AudibleDb = 35;
+constexpr float UnknownCouplingDb = 9;
 /// A room may make an echo louder at some moments than it is on the whole.
 constexpr float EchoMarginDb = 6;
 /// A sound whose phases agree so well with the prediction is the echo, however loud it is.
@@ -55,8 +56,6 @@ void EchoCanceller::addPlayed(const Frame& frame) {
 
 void EchoCanceller::expectMove() {
     _state.expectMove();
-    _couplingDb = UnknownCouplingDb;
-    _phases.restart();
 }
 
 void EchoCanceller::process(Frame& microphone) {
@@ -68,10 +67,10 @@ void EchoCanceller::process(Frame& microphone) {
     }
     lookForEcho();
     if (_state.phase() == EchoState::Sought && _assumedDelayMs > 0)
-        alignTo(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
+        learnAt(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
 
-    if (_state.isAligned()) {
-        cancel(microphone);
+    if (EchoPath* path = _state.path()) {
+        cancel(*path, microphone);
         return;
     }
     _reference.add({});
@@ -79,53 +78,17 @@ void EchoCanceller::process(Frame& microphone) {
         scale(microphone, _initialGain);
 }
 
-void EchoCanceller::cancel(Frame& microphone) {
-    const double drift = _driftEstimator.drift();
-    const Frame reference = _speaker.interpolate(double(_microphone.end() - FrameSamples) + _alignment.lag, 1 + drift);
-    _alignment.lag += drift * FrameSamples;
-    _reference.add(reference);
-
+void EchoCanceller::cancel(EchoPath& path, Frame& microphone) {
     const Frame heard = microphone;
-    const EchoFilter::Block echo = _filter.predict(_curve.bend(reference));
-    _curve.add(reference, heard, _filter);
+    const EchoFilter::Block echo = predict(path, heard);
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
-    _spectra.add(heard, echo, _curve.distortion());
     if (isSwitchedOff(heard)) {
         _residualFilter.process(microphone, {}, {}, false);
         return;
     }
-    _phases.look(_spectra);
-    _loudness.look(_spectra);
-    _absence.look(_spectra);
-    // Each spectrum holds the last two frames.
-    const bool overloaded = peakOf(heard) == INT16_MAX;
-    _nearEnd.look(_spectra, _filter, _phases, overloaded || _wasOverloaded);
-    _wasOverloaded = overloaded;
-    if (_phases.hold()) {
-        _absence.restart();
-        _state.showRight();
-        _couplingDb = 10 * std::log10(_filter.coupling());
-    } else if (_phases.fail()) {
-        _state.showWrong();
-        if (_absence.isCertain())
-            _state.showAbsent();
-    }
-    // A path that is known is kept while the echo isn't where it should be: it may only have moved.
-    if (_phases.hold() || !_state.knowsPath())
-        _filter.learn(left);
-
-    if (_phases.hold())
-        _curve.learn();
-    // The filter can't correct this by itself, since it takes the rest of such an echo for a near end.
-    if (isPathLearnt() && _nearEnd.talks() && _filter.missesEcho())
-        alignTo(knownEchoLag());
-
-    if (const std::optional<float> change = _loudness.change(); change && _state.knowsPath()) {
-        _filter.scale(*change);
-        _filter.expectChange(LikelyChange);
-        _loudness.restart();
-    }
+    const Event event = observe(path);
+    learnFrom(event, path, left);
 
     // What was predicted for an echo that is no more would itself be heard as one.
     const bool isGone = _state.phase() == EchoState::Gone;
@@ -133,67 +96,136 @@ void EchoCanceller::cancel(Frame& microphone) {
     if (isGone || decibelsOf(microphone) > decibelsOf(heard))
         microphone = heard;
     _residualFilter.process(microphone, _nearEnd.left(), isGone ? EchoSpectra::Powers{} : _nearEnd.rest(),
-                            _nearEnd.talks());
-    _gate.process(microphone, nearEndIn(heard));
+                            _nearEnd.verdict() == NearEnd::Verdict::Talks);
+    _gate.process(microphone, nearEndIn(heard, event));
     if (_microphone.end() / FrameSamples % FramesBetweenDriftLooks == DriftLookPhase)
-        estimateDrift();
+        estimateDrift(path);
 }
 
-ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard) const {
+EchoFilter::Block EchoCanceller::predict(EchoPath& path, const Frame& heard) {
+    const double drift = _driftEstimator.drift();
+    const Frame reference = _speaker.interpolate(double(_microphone.end() - FrameSamples) + path.place.lag, 1 + drift);
+    path.place.lag += drift * FrameSamples;
+    _reference.add(reference);
+    const EchoFilter::Block echo = path.filter.predict(_curve.bend(reference));
+    _curve.add(reference, heard, path.filter);
+    path.echo.add(echo);
+    path.distortion.add(_curve.distortion());
+    _spectra.look(heard, path.echo, path.distortion);
+    return echo;
+}
+
+EchoCanceller::Event EchoCanceller::observe(EchoPath& path) {
+    path.phases.look(_spectra);
+    path.loudness.look(_spectra);
+    path.absence.look(_spectra);
+    _nearEnd.look(_spectra, path.filter, path.phases);
+
+    // The filter can't correct this by itself, since it takes the rest of such an echo for a near end.
+    if (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::Talks && path.filter.missesEcho())
+        return Event::OtherPath;
+    if (_state.knowsPath() && path.loudness.change())
+        return Event::RightButLoud;
+    if (path.phases.hold())
+        return Event::Right;
+    if (path.phases.fail())
+        return path.absence.isCertain() ? Event::Absent : Event::Wrong;
+    return Event::Nothing;
+}
+
+void EchoCanceller::learnFrom(Event event, EchoPath& path, const EchoFilter::Block& left) {
+    // A path that is known is kept while the echo isn't where it should be: it may only have moved.
+    if (event == Event::Right || _state.phase() == EchoState::Learning)
+        path.filter.learn(left);
+    switch (event) {
+    case Event::Nothing:
+        break;
+    case Event::Right:
+        _state.showRight();
+        path.couplingDb = 10 * std::log10(path.filter.coupling());
+        path.absence.restart();
+        _curve.learn();
+        break;
+    case Event::RightButLoud:
+        path.filter.scale(*path.loudness.change());
+        path.filter.expectChange(LikelyChange);
+        path.loudness.restart();
+        break;
+    case Event::Wrong:
+        _state.showWrong();
+        break;
+    case Event::Absent:
+        _state.showAbsent();
+        break;
+    case Event::OtherPath:
+        learnAt(path.place.echoLag());
+        break;
+    }
+}
+
+ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard, Event event) const {
     using enum ResidualEchoGate::Near;
-    if (_nearEnd.talks())
+    const EchoPath& path = *_state.path();
+    if (event == Event::OtherPath)
+        return InDoubt;
+    if (_nearEnd.verdict() == NearEnd::Verdict::Talks)
         return Talks;
-    if (_state.isMissed() || (isLouderThanAnyEcho(heard) && _phases.agreement() < SurelyEcho))
+    if (_state.isMissed() || (isLouderThanAnyEcho(heard) && path.phases.agreement() < SurelyEcho))
         return Loud;
-    return _phases.fail() || (isPathLearnt() && _nearEnd.beganAsEcho()) ? InDoubt : Silent;
+    return path.phases.fail() || (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::LouderEcho) ? InDoubt
+                                                                                                           : Silent;
 }
 
-bool EchoCanceller::isPathLearnt() const {
-    return _state.knowsPath() && _microphone.end() - _learntSince > LearningTime;
+bool EchoCanceller::isLongKnown(const EchoPath& path) const {
+    return _state.knowsPath() && _microphone.end() - path.learntSince > LearningTime;
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
     // What has just been played can't be heard yet, unless the echo has come much nearer.
-    const bool isPlaceKnown = _state.knowsPath() && _couplingDb != UnknownCouplingDb;
-    const int64_t delay = isPlaceKnown ? delayOf(knownEchoLag()) : 0;
+    const EchoPath* path = _state.path();
+    const int64_t delay = path && path->couplingDb ? delayOf(path->place.echoLag()) : 0;
     const int64_t unheard = std::clamp<int64_t>((delay - MostMove) / FrameSamples, 0, std::ssize(_playedDb));
     const auto end = _playedDb.end() - unheard;
     const float loudest = end == _playedDb.begin() ? 0 : *std::max_element(_playedDb.begin(), end);
-    return loudest < AudibleDb || decibelsOf(heard) > loudest + _couplingDb + EchoMarginDb;
+    const float couplingDb = path ? path->couplingDb.value_or(UnknownCouplingDb) : UnknownCouplingDb;
+    return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb + EchoMarginDb;
 }
 
 void EchoCanceller::lookForEcho() {
     const int64_t frame = _microphone.end() / FrameSamples;
+    EchoPath* known = _state.knowsPath() ? _state.path() : nullptr;
     // A jump is mostly a small one, which is found sooner by itself than among all delays.
     const int pace = _state.isMissed() ? FramesBetweenLateSearches : FramesBetweenSearches;
-    if (_state.knowsPath() && _phases.fail() && frame % pace == FollowPhase)
-        follow(_alignment.lag);
-    const bool certain = _state.isAligned() && _phases.hold();
-    if (frame % (certain ? FramesBetweenChecks : _state.knowsPath() ? pace : FramesBetweenSearches) != 0)
+    if (known && known->phases.fail() && frame % pace == FollowPhase)
+        follow(*known, known->place.lag);
+    const EchoPath* path = _state.path();
+    const bool certain = path && path->phases.hold();
+    if (frame % (certain ? FramesBetweenChecks : known ? pace : FramesBetweenSearches) != 0)
         return;
-    const std::optional<int64_t> knownLag = _state.isAligned() ? std::optional(knownEchoLag()) : std::nullopt;
+    const std::optional<int64_t> knownLag = path ? std::optional(path->place.echoLag()) : std::nullopt;
     const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone, knownLag);
     if (!found)
         return;
     if (found->certain)
         _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
     // Before a known echo is due, as at the far end's first word after a pause, all that is heard may be the near end.
-    const bool isDue = !_state.knowsPath() || _state.isMissed() || _phases.fail();
-    if (certain || !isDue || (_state.knowsPath() && follow(double(found->lag + _alignment.lead))))
+    const bool isDue = !known || _state.isMissed() || known->phases.fail();
+    if (certain || !isDue || (known && follow(*known, double(found->lag + known->place.lead))))
         return;
     const bool moved = !knownLag || std::abs(*knownLag - found->lag) > MayMove;
-    if (found->certain && moved && _microphone.end() - _alignment.since > SettlingTime)
-        alignTo(found->lag);
+    const int64_t since = path ? path->place.since : 0;
+    if (found->certain && moved && _microphone.end() - since > SettlingTime)
+        learnAt(found->lag);
 }
 
 /// Looks in the newest sound for the echo that the known path would make with this lag, or one that differs by up to
 /// 100 ms. If it is there, its lag is taken over.
-bool EchoCanceller::follow(double lag) {
+bool EchoCanceller::follow(EchoPath& path, double lag) {
     constexpr int HeardFrames = 6;
     constexpr int ReachFrames = 10;
     constexpr size_t HeardLength = size_t{HeardFrames} * FrameSamples;
     constexpr int Reach = ReachFrames * FrameSamples;
-    EchoFilter filter = _filter;
+    EchoFilter filter = path.filter;
     const std::optional<double> place =
         _finder.find(_microphone.range(_microphone.end() - int64_t{HeardLength}, HeardLength),
                      predictPast(filter, lag + Reach, HeardFrames + 2 * ReachFrames));
@@ -201,12 +233,12 @@ bool EchoCanceller::follow(double lag) {
         return false;
     const double newLag = lag + *place - Reach;
     // A near talker may sound like it once, but not twice at the same place.
-    const double lastFoundLag = std::exchange(_foundLag, newLag);
+    const double lastFoundLag = std::exchange(path.foundLag, newLag).value_or(newLag + 2 * MayMove);
     if (_state.phase() == EchoState::Gone && std::abs(newLag - lastFoundLag) > MayMove)
         return false;
-    _absence.doubt();
+    path.absence.doubt();
     _state.showFound();
-    const double move = std::abs(newLag - _alignment.lag);
+    const double move = std::abs(newLag - path.place.lag);
     // The filter learns so small a move by itself.
     if (move < 1)
         return true;
@@ -214,13 +246,13 @@ bool EchoCanceller::follow(double lag) {
     if (delayOf(std::llround(newLag)) < 0)
         return false;
     if (move > MayMove) {
-        _alignment.since = _microphone.end();
+        path.place.since = _microphone.end();
         _driftEstimator.restart();
     }
-    _alignment.lag = newLag;
-    predictPast(_filter, newLag, 0);
-    _filter.expectChange(LikelyChange);
-    _phases.restart();
+    path.place.lag = newLag;
+    predictPast(path.filter, newLag, 0);
+    path.filter.expectChange(LikelyChange);
+    path.phases.restart();
     return true;
 }
 
@@ -235,17 +267,10 @@ std::vector<float> EchoCanceller::predictPast(EchoFilter& filter, double lag, in
     return predicted;
 }
 
-void EchoCanceller::alignTo(int64_t echoLag) {
+void EchoCanceller::learnAt(int64_t echoLag) {
     // What hasn't been played yet can't be read.
-    _alignment.lead = std::clamp<int64_t>(delayOf(echoLag) / 2, 0, Lead);
-    _alignment.lag = double(echoLag + _alignment.lead);
-    _alignment.since = _microphone.end();
-    _learntSince = _microphone.end();
-    _state.align();
-    _couplingDb = UnknownCouplingDb;
-    _filter.reset(mostCoupling(echoLag));
-    _spectra.forgetEcho();
-    _phases.restart();
+    const int64_t lead = std::clamp<int64_t>(delayOf(echoLag) / 2, 0, Lead);
+    _state.learnAt({double(echoLag + lead), lead, _microphone.end()}, mostCoupling(echoLag));
     _driftEstimator.restart();
 }
 
@@ -255,16 +280,17 @@ float EchoCanceller::mostCoupling(int64_t echoLag) const {
     return (_microphone.energy(begin, Length) + 1) / (_speaker.energy(begin + echoLag, Length) + 1);
 }
 
-void EchoCanceller::estimateDrift() {
+void EchoCanceller::estimateDrift(EchoPath& path) {
     constexpr auto Length = static_cast<int64_t>(DriftEstimator::BlockLength);
+    const EchoPath::Place& place = path.place;
     const int64_t begin = _microphone.end() - Length;
-    if (!_measured || begin - _alignment.lead < _alignment.since)
+    if (!_measured || begin - place.lead < place.since)
         return;
     const double drift = _driftEstimator.drift();
-    _driftEstimator.look(_reference.range(begin - _alignment.lead, Length), _microphone.range(begin, Length),
-                         begin + Length / 2, _alignment.lag - drift * Length / 2);
+    _driftEstimator.look(_reference.range(begin - place.lead, Length), _microphone.range(begin, Length),
+                         begin + Length / 2, place.lag - drift * Length / 2);
     if (std::abs(_driftEstimator.drift() - drift) > NoticeableDrift)
-        _filter.expectChange(ChangeByDrift);
+        path.filter.expectChange(ChangeByDrift);
 }
 
 } // namespace qivmme::audio

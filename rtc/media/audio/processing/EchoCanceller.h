@@ -2,8 +2,6 @@
 
 #include "rtc/media/audio/processing/DelayEstimator.h"
 #include "rtc/media/audio/processing/DriftEstimator.h"
-#include "rtc/media/audio/processing/EchoAbsence.h"
-#include "rtc/media/audio/processing/EchoLoudness.h"
 #include "rtc/media/audio/processing/EchoState.h"
 #include "rtc/media/audio/processing/NearEnd.h"
 #include "rtc/media/audio/processing/ResidualEchoFilter.h"
@@ -39,30 +37,33 @@ public:
     std::optional<Delay> delay() const { return _measured; }
 
 private:
-    static constexpr float UnknownCouplingDb = 9;
-
-    struct Alignment {
-        /// The microphone's sample n is filtered with the speaker's sample n + lag, which is `lead` newer than the
-        /// source of its echo.
-        double lag = 0;
-        int64_t lead = 0;
-        /// The microphone's position when the echo was last found elsewhere.
-        int64_t since = 0;
+    /// What a frame shows of an echo that is predicted.
+    enum class Event {
+        Nothing,      ///< too little of it should be heard to tell
+        Right,        ///< it is as predicted
+        RightButLoud, ///< it is as predicted, but louder or quieter
+        Wrong,        ///< it isn't where it was predicted
+        Absent,       ///< the microphone is quieter than it would be
+        OtherPath,    ///< it comes at its time but by other reflections, as after the phone has been moved
     };
 
-    void cancel(Frame& microphone);
     void lookForEcho();
-    bool follow(double lag);
-    void alignTo(int64_t echoLag);
+    bool follow(EchoPath& path, double lag);
+    void learnAt(int64_t echoLag);
     /// The power of all that was heard of late, for each of what would be its source.
     float mostCoupling(int64_t echoLag) const;
-    void estimateDrift();
+
+    void cancel(EchoPath& path, Frame& microphone);
+    EchoFilter::Block predict(EchoPath& path, const Frame& heard);
+    Event observe(EchoPath& path);
+    void learnFrom(Event event, EchoPath& path, const EchoFilter::Block& left);
+    ResidualEchoGate::Near nearEndIn(const Frame& heard, Event event) const;
+    bool isLouderThanAnyEcho(const Frame& heard) const;
+    bool isLongKnown(const EchoPath& path) const;
+
+    void estimateDrift(EchoPath& path);
     /// Advances the filter over the frames that end with the microphone's newest, `frames` of them with a prediction.
     std::vector<float> predictPast(EchoFilter& filter, double lag, int frames) const;
-    ResidualEchoGate::Near nearEndIn(const Frame& heard) const;
-    bool isLouderThanAnyEcho(const Frame& heard) const;
-    bool isPathLearnt() const;
-    int64_t knownEchoLag() const { return std::llround(_alignment.lag) - _alignment.lead; }
     int64_t delayOf(int64_t echoLag) const { return _speaker.end() - _microphone.end() - echoLag; }
 
     SoundHistory _speaker;
@@ -75,27 +76,14 @@ private:
     DelayEstimator _delayEstimator;
     SoundFinder _finder;
     DriftEstimator _driftEstimator;
-    EchoFilter _filter;
+    std::optional<Delay> _measured;
+
+    EchoState _state;
     SpeakerCurve _curve;
     EchoSpectra _spectra;
-    EchoPhases _phases;
-    EchoLoudness _loudness;
-    EchoAbsence _absence;
     NearEnd _nearEnd;
     ResidualEchoFilter _residualFilter;
     ResidualEchoGate _gate;
-    bool _wasOverloaded = false;
-
-    EchoState _state;
-    /// Where the reference is read, while the state is aligned.
-    Alignment _alignment;
-    /// The microphone's position when the path began to be learnt.
-    int64_t _learntSince = 0;
-    /// Where the echo that the known path makes was last found.
-    double _foundLag = 0;
-    /// How much louder the echo may be than what was played.
-    float _couplingDb = UnknownCouplingDb;
-    std::optional<Delay> _measured;
 
     int _assumedDelayMs = 0;
     float _initialGain = 1;

@@ -9,6 +9,8 @@ namespace qivmme::audio {
 /// could not be told apart.
 class EchoPhases {
 public:
+    EchoPhases() { restart(); }
+
     void look(const EchoSpectra& spectra);
     /// For an echo that is predicted in another way from now on.
     void restart();
@@ -26,7 +28,7 @@ public:
 private:
     float _agreement = 0;
     /// Grows with each frame whose phases agree and shrinks with the others, within narrow limits.
-    float _trust = -1;
+    float _trust;
     int _quietFrames = 0;
 };
 

@@ -18,12 +18,15 @@ EchoSpectra::EchoSpectra() : _window(2 * FrameSamples, WindowPeak) {
     taper(_window);
 }
 
-void EchoSpectra::transform(Sound& sound, const EchoFilter::Block& newest, Bins& bins) const {
-    std::copy(sound.samples.begin() + FrameSamples, sound.samples.end(), sound.samples.begin());
-    std::ranges::transform(newest, sound.samples.begin() + FrameSamples,
-                           [&](float sample) { return PlayedSpectra::emphasise(sample, sound.last); });
+void EchoSpectra::Sound::add(const EchoFilter::Block& newest) {
+    std::copy(_samples.begin() + FrameSamples, _samples.end(), _samples.begin());
+    std::ranges::transform(newest, _samples.begin() + FrameSamples,
+                           [this](float sample) { return PlayedSpectra::emphasise(sample, _last); });
+}
+
+void EchoSpectra::transform(const Sound& sound, Bins& bins) const {
     std::array<float, Size> windowed{};
-    std::ranges::transform(sound.samples, _window, windowed.begin(), std::multiplies<>());
+    std::ranges::transform(sound._samples, _window, windowed.begin(), std::multiplies<>());
     std::array<float, Size / 2 + 1> real;
     std::array<float, Size / 2 + 1> imaginary;
     _fft.forward(windowed, real, imaginary);
@@ -31,17 +34,14 @@ void EchoSpectra::transform(Sound& sound, const EchoFilter::Block& newest, Bins&
         bins[bin] = {real[bin], imaginary[bin]};
 }
 
-void EchoSpectra::forgetEcho() {
-    _echoSound = {};
-    _distortionSound = {};
-}
-
-void EchoSpectra::add(const Frame& heard, const EchoFilter::Block& predicted, const EchoFilter::Block& distortion) {
+void EchoSpectra::look(const Frame& heard, const Sound& echo, const Sound& distortion) {
     EchoFilter::Block samples;
     std::ranges::copy(heard, samples.begin());
-    transform(_heardSound, samples, _heard);
-    transform(_echoSound, predicted, _echo);
-    transform(_distortionSound, distortion, _distortion);
+    _heardSound.add(samples);
+    _framesSinceOverload = peakOf(heard) == INT16_MAX ? 0 : _framesSinceOverload + 1;
+    transform(_heardSound, _heard);
+    transform(echo, _echo);
+    transform(distortion, _distortion);
     _common = 0;
     _heardSum = 0;
     _echoSum = 0;

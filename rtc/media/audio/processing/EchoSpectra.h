@@ -15,11 +15,21 @@ public:
     using Powers = std::array<float, EndBin>;
     using Bins = std::array<std::complex<float>, EndBin>;
 
+    /// The last 20 ms of a stream, pre-emphasised.
+    class Sound {
+    public:
+        void add(const EchoFilter::Block& newest);
+
+    private:
+        friend EchoSpectra;
+        std::array<float, 2 * FrameSamples> _samples{};
+        float _last = 0;
+    };
+
     EchoSpectra();
 
-    void add(const Frame& heard, const EchoFilter::Block& predicted, const EchoFilter::Block& distortion);
-    /// For a path that has been forgotten: the next frame must not hold a half of what that had predicted.
-    void forgetEcho();
+    /// `echo` and `distortion` must hold what was predicted for that frame.
+    void look(const Frame& heard, const Sound& echo, const Sound& distortion);
 
     const Bins& heard() const { return _heard; }
     const Bins& echo() const { return _echo; }
@@ -30,24 +40,20 @@ public:
     float common() const { return _common; }
     /// The least that the microphone has heard of late.
     const Powers& background() const { return _background; }
+    /// Whether the microphone was, which distorts a loud echo.
+    bool isOverloaded() const { return _framesSinceOverload < 2; }
 
     static constexpr float WindowPeak = 2;
     /// The power of a bin, for each sample's in a spectrum of EchoFilter's.
     static constexpr float WindowPower = WindowPeak * WindowPeak * 0.375f * 2 * FrameSamples;
 
 private:
-    struct Sound {
-        std::array<float, 2 * FrameSamples> samples{};
-        float last = 0;
-    };
-
-    void transform(Sound& sound, const EchoFilter::Block& newest, Bins& bins) const;
+    void transform(const Sound& sound, Bins& bins) const;
 
     Fft _fft{Size};
     std::vector<float> _window;
     Sound _heardSound;
-    Sound _echoSound;
-    Sound _distortionSound;
+    int _framesSinceOverload = 2;
     Bins _heard{};
     Bins _echo{};
     Bins _distortion{};

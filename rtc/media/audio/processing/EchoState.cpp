@@ -4,14 +4,9 @@
 
 namespace qivmme::audio {
 
-void EchoState::passFarSpeech() {
-    _framesToWait = std::max(_framesToWait - 1, 0);
-    if (_framesToWait == 0)
-        _phase = knowsPath() ? Gone : Absent;
-}
-
-void EchoState::align() {
-    _phase = Aligned;
+void EchoState::learnAt(const EchoPath::Place& place, float mostCoupling) {
+    _phase = Learning;
+    _path.emplace(place, mostCoupling);
     _framesToWait = FramesToFindAgain;
 }
 
@@ -26,7 +21,7 @@ void EchoState::showWrong() {
 }
 
 void EchoState::showAbsent() {
-    if (_phase == Lost)
+    if (knowsPath())
         _phase = Gone;
 }
 
@@ -37,10 +32,23 @@ void EchoState::showFound() {
     _framesToWait = FramesToFindAgain;
 }
 
+void EchoState::passFarSpeech() {
+    _framesToWait = std::max(_framesToWait - 1, 0);
+    if (_framesToWait > 0)
+        return;
+    _phase = knowsPath() ? Gone : Absent;
+    if (_phase == Absent)
+        _path.reset();
+}
+
 void EchoState::expectMove() {
-    _framesToWait = std::max(_framesToWait, isAligned() ? FramesToFindAgain : FramesToFind);
+    _framesToWait = std::max(_framesToWait, _path ? FramesToFindAgain : FramesToFind);
     if (isMissed())
         _phase = knowsPath() ? Lost : Sought;
+    if (_path) {
+        _path->couplingDb.reset();
+        _path->phases.restart();
+    }
 }
 
 } // namespace qivmme::audio

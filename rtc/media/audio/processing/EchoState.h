@@ -1,5 +1,7 @@
 #pragma once
 
+#include "rtc/media/audio/processing/EchoPath.h"
+
 namespace qivmme::audio {
 
 /// What is known of the echo, and what each event makes of that. An echo that doesn't show is waited for only while the
@@ -7,31 +9,35 @@ namespace qivmme::audio {
 class EchoState {
 public:
     enum Phase {
-        Sought,  ///< it has been found nowhere yet
-        Absent,  ///< it should have been found by now
-        Aligned, ///< its delay has been found, and its path is being learnt
-        Known,   ///< it was where the learnt path puts it, when the far end was last heard
-        Lost,    ///< it isn't where the path puts it; it may only have moved
-        Gone,    ///< it is no longer heard, as with headphones; the path is kept for its return
+        Sought,   ///< it has been found nowhere yet
+        Absent,   ///< it should have been found by now
+        Learning, ///< its place has been found, and its path is being learnt
+        Known,    ///< it was where the learnt path puts it, when the far end was last heard
+        Lost,     ///< it isn't where the path puts it; it may only have moved
+        Gone,     ///< it is no longer heard, as with headphones; the path is kept for its return
     };
 
     Phase phase() const { return _phase; }
-    bool isAligned() const { return _phase >= Aligned; }
+    /// There is none while the echo is sought or absent.
+    EchoPath* path() { return _path ? &*_path : nullptr; }
+    const EchoPath* path() const { return _path ? &*_path : nullptr; }
+    /// Whether the path's own predictions have ever been right.
     bool knowsPath() const { return _phase >= Known; }
     /// Whether there should be an echo, but none has shown for a while.
     bool isMissed() const { return _phase == Absent || _phase == Gone; }
 
-    /// 10 ms of the far end's speech have been played, and the microphone was on.
-    void passFarSpeech();
-    /// Another delay has been found, so the path has to be learnt anew.
-    void align();
+    /// Begins to learn a path, and forgets the one before.
+    void learnAt(const EchoPath::Place& place, float mostCoupling);
+    /// The echo is as the path predicts it.
     void showRight();
     void showWrong();
     /// The microphone is quieter than the echo would be.
     void showAbsent();
     /// The echo that the path makes has been heard somewhere.
     void showFound();
-    /// A device has been opened anew: there may be an echo again.
+    /// 10 ms of the far end's speech have been played, and the microphone was on.
+    void passFarSpeech();
+    /// A device has been opened anew: there may be an echo again, at another place and louder.
     void expectMove();
 
 private:
@@ -40,6 +46,7 @@ private:
 
     Phase _phase = Sought;
     int _framesToWait = FramesToFind;
+    std::optional<EchoPath> _path;
 };
 
 } // namespace qivmme::audio

@@ -54,28 +54,47 @@ NearEnd::NearEnd() {
     _usualRest.fill(MostLeft * FaintRest);
 }
 
-void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases, bool overloaded) {
+void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const EchoPhases& phases) {
     const float loudness = std::max(spectra.common() / (spectra.echoPower() + 1), 0.f);
     followEcho(spectra);
-    const Found found = findNearEnd(spectra, filter, loudness);
+    const Rest rest = findRest(spectra, filter, loudness);
     if (phases.hold() && phases.agreement() > NothingButEcho)
         learnRest();
 
-    const bool isOverloadedEcho = overloaded && !_talks && phases.agreement() > AgreesThoughOverloaded;
-    if (isOverloadedEcho)
+    const bool isLouder = loudness > MuchLouder && phases.agreement() > AgreesThoughLouder;
+    _louderFrames = isLouder ? _louderFrames + 1 : std::max(_louderFrames - 1, 0);
+    const Cause cause = causeOf(rest, spectra, phases, isLouder);
+    if (cause == Cause::Overload)
         _rest = _left;
-    const bool isLouderEcho = loudness > MuchLouder && phases.agreement() > AgreesThoughLouder;
-    _louderFrames = isLouderEcho ? _louderFrames + 1 : std::max(_louderFrames - 1, 0);
-    const bool wasThere = _framesToRemember > 0;
-    _framesSinceOnset = wasThere ? _framesSinceOnset + 1 : 0;
-    _beganAsEcho = isLouderEcho && _framesSinceOnset < OnsetFrames;
-    const bool mayTalk = (!phases.areExpected() || wasThere || phases.agreement() > AgreesAtOnset) &&
-                         (!isLouderEcho || _louderFrames > FramesToCorrect) && !isOverloadedEcho;
-    const int leastBins = found.power > GoodPart * spectra.heardPower() ? FewBins : ManyBins;
-    const bool seemsToTalk = found.share > LeastShare && found.bins >= leastBins && phases.hold() && mayTalk;
-    _evidence = seemsToTalk ? _evidence + std::min(found.bins, ManyBins) : 0;
-    _talks = _evidence >= (wasThere ? FewBins : EvidenceToTalk);
-    _framesToRemember = _talks ? MemoryFrames : std::max(_framesToRemember - 1, 0);
+    conclude(cause, rest.bins, isLouder);
+}
+
+NearEnd::Cause NearEnd::causeOf(const Rest& rest, const EchoSpectra& spectra, const EchoPhases& phases,
+                                bool isLouder) const {
+    if (spectra.isOverloaded() && _verdict != Verdict::Talks && phases.agreement() > AgreesThoughOverloaded)
+        return Cause::Overload;
+    const int leastBins = rest.power > GoodPart * spectra.heardPower() ? FewBins : ManyBins;
+    if (rest.share <= LeastShare || rest.bins < leastBins)
+        return Cause::None;
+    if (isLouder && _louderFrames <= FramesToCorrect)
+        return Cause::Loudness;
+    const bool mayHaveJumped = phases.areExpected() && !_presence && phases.agreement() <= AgreesAtOnset;
+    return phases.hold() && !mayHaveJumped ? Cause::NearEnd : Cause::Unclear;
+}
+
+void NearEnd::conclude(Cause cause, int bins, bool isLouder) {
+    _evidence = cause == Cause::NearEnd ? _evidence + std::min(bins, ManyBins) : 0;
+    if (_presence)
+        ++_presence->framesSinceOnset;
+    const bool isNew = !_presence || _presence->framesSinceOnset < OnsetFrames;
+    if (_evidence >= (_presence ? FewBins : EvidenceToTalk)) {
+        _verdict = Verdict::Talks;
+        _presence = {_presence ? _presence->framesSinceOnset : 0, 0};
+        return;
+    }
+    _verdict = isLouder && isNew ? Verdict::LouderEcho : Verdict::Silent;
+    if (_presence && ++_presence->framesSinceWord == MemoryFrames)
+        _presence.reset();
 }
 
 void NearEnd::followEcho(const EchoSpectra& spectra) {
@@ -89,8 +108,8 @@ void NearEnd::followEcho(const EchoSpectra& spectra) {
     std::ranges::transform(_ringing, _echo.begin(), [mean](float power) { return power + Distortion * mean; });
 }
 
-NearEnd::Found NearEnd::findNearEnd(const EchoSpectra& spectra, const EchoFilter& filter, float loudness) {
-    Found found;
+NearEnd::Rest NearEnd::findRest(const EchoSpectra& spectra, const EchoFilter& filter, float loudness) {
+    Rest found;
     float all = 1;
     for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
         const std::complex<float> heard = spectra.heard()[bin];
