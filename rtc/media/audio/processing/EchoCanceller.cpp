@@ -37,8 +37,6 @@ constexpr float AudibleDb = 35;
 constexpr float UnknownCouplingDb = 9;
 /// A room may make an echo louder at some moments than it is on the whole.
 constexpr float EchoMarginDb = 6;
-/// A sound whose phases agree so well with the prediction is the echo, however loud it is.
-constexpr float SurelyEcho = 0.7f;
 
 /// As by a mute key. Such a microphone shows nothing, neither of the echo nor of the room.
 bool isSwitchedOff(const Frame& microphone) {
@@ -88,7 +86,7 @@ void EchoCanceller::cancel(EchoPath& path, Frame& microphone) {
         return;
     }
     const Event event = observe(path);
-    learnFrom(event, path, left);
+    act(event, path, left);
 
     // What was predicted for an echo that is no more would itself be heard as one.
     const bool isGone = _state.phase() == EchoState::Gone;
@@ -122,43 +120,41 @@ EchoCanceller::Event EchoCanceller::observe(EchoPath& path) {
     _nearEnd.look(_spectra, path.filter, path.phases);
 
     // The filter can't correct this by itself, since it takes the rest of such an echo for a near end.
-    if (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::Talks && path.filter.missesEcho())
+    if (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::Talks && path.filter.missedEcho().isCertain())
         return Event::OtherPath;
     if (_state.knowsPath() && path.loudness.change())
-        return Event::RightButLoud;
+        return Event::OtherLoudness;
     if (path.phases.hold())
-        return Event::Right;
+        return Event::AsPredicted;
     if (path.phases.fail())
-        return path.absence.isCertain() ? Event::Absent : Event::Wrong;
+        return path.absence.isCertain() ? Event::Absent : Event::Elsewhere;
     return Event::Nothing;
 }
 
-void EchoCanceller::learnFrom(Event event, EchoPath& path, const EchoFilter::Block& left) {
+void EchoCanceller::act(Event event, EchoPath& path, const EchoFilter::Block& left) {
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
-    if (event == Event::Right || _state.phase() == EchoState::Learning)
+    if (event == Event::AsPredicted || _state.phase() == EchoState::Learning)
         path.filter.learn(left);
     switch (event) {
     case Event::Nothing:
         break;
-    case Event::Right:
+    case Event::AsPredicted:
         _state.showRight();
-        path.couplingDb = 10 * std::log10(path.filter.coupling());
-        path.absence.restart();
         _curve.learn();
         break;
-    case Event::RightButLoud:
+    case Event::OtherLoudness:
         path.filter.scale(*path.loudness.change());
         path.filter.expectChange(LikelyChange);
         path.loudness.restart();
         break;
-    case Event::Wrong:
+    case Event::OtherPath:
+        learnAt(path.place.echoLag());
+        break;
+    case Event::Elsewhere:
         _state.showWrong();
         break;
     case Event::Absent:
         _state.showAbsent();
-        break;
-    case Event::OtherPath:
-        learnAt(path.place.echoLag());
         break;
     }
 }
@@ -168,12 +164,14 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard, Event event)
     const EchoPath& path = *_state.path();
     if (event == Event::OtherPath)
         return InDoubt;
-    if (_nearEnd.verdict() == NearEnd::Verdict::Talks)
+    // What goes with the played sound may be an echo by other reflections, before that is certain.
+    const bool mayBeEcho = isLongKnown(path) && path.filter.missedEcho().isLikely();
+    if (_nearEnd.verdict() == NearEnd::Verdict::Talks && !mayBeEcho)
         return Talks;
-    if (_state.isMissed() || (isLouderThanAnyEcho(heard) && path.phases.agreement() < SurelyEcho))
+    if (_state.isMissed() || isLouderThanAnyEcho(heard))
         return Loud;
-    return path.phases.fail() || (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::LouderEcho) ? InDoubt
-                                                                                                           : Silent;
+    const bool isLouderEcho = isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::LouderEcho;
+    return path.phases.fail() || isLouderEcho ? InDoubt : Silent;
 }
 
 bool EchoCanceller::isLongKnown(const EchoPath& path) const {

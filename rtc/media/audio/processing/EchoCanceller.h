@@ -37,14 +37,14 @@ public:
     std::optional<Delay> delay() const { return _measured; }
 
 private:
-    /// What a frame shows of an echo that is predicted.
+    /// What a frame shows of an echo whose place has been found.
     enum class Event {
-        Nothing,      ///< too little of it should be heard to tell
-        Right,        ///< it is as predicted
-        RightButLoud, ///< it is as predicted, but louder or quieter
-        Wrong,        ///< it isn't where it was predicted
-        Absent,       ///< the microphone is quieter than it would be
-        OtherPath,    ///< it comes at its time but by other reflections, as after the phone has been moved
+        Nothing,       ///< too little of it is due to tell
+        AsPredicted,   ///< the path is learnt further
+        OtherLoudness, ///< it is as predicted, but louder or quieter: the path is scaled
+        OtherPath,     ///< it comes when it should, but by other reflections: the path is learnt anew
+        Elsewhere,     ///< it isn't where it was predicted: the path is kept, and looked for at other places
+        Absent,        ///< the microphone is quieter than it would be: nothing is removed until it has come back
     };
 
     void lookForEcho();
@@ -56,7 +56,7 @@ private:
     void cancel(EchoPath& path, Frame& microphone);
     EchoFilter::Block predict(EchoPath& path, const Frame& heard);
     Event observe(EchoPath& path);
-    void learnFrom(Event event, EchoPath& path, const EchoFilter::Block& left);
+    void act(Event event, EchoPath& path, const EchoFilter::Block& left);
     ResidualEchoGate::Near nearEndIn(const Frame& heard, Event event) const;
     bool isLouderThanAnyEcho(const Frame& heard) const;
     bool isLongKnown(const EchoPath& path) const;

@@ -31,8 +31,8 @@ public:
     /// `left` is what the microphone heard besides that echo.
     void learn(const Block& left);
 
-    /// Whether the echo has clearly another path than the one that was learnt.
-    bool missesEcho() const { return _missedEcho.isCertain(); }
+    /// Whether the echo has another path than the one that was learnt.
+    const MissedEcho& missedEcho() const { return _missedEcho; }
     /// The power spectrum of the prediction's likely error, for each sample, of sound that was pre-emphasised.
     const std::array<float, Bins>& uncertainty() const { return _uncertainty; }
     /// The power spectrum, for each sample, of the echo that comes later than the path is long, as in a room that

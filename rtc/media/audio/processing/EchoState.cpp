@@ -1,6 +1,7 @@
 #include "rtc/media/audio/processing/EchoState.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace qivmme::audio {
 
@@ -13,6 +14,8 @@ void EchoState::learnAt(const EchoPath::Place& place, float mostCoupling) {
 void EchoState::showRight() {
     _phase = Known;
     _framesToWait = FramesToFindAgain;
+    _path->couplingDb = 10 * std::log10(_path->filter.coupling());
+    _path->absence.restart();
 }
 
 void EchoState::showWrong() {

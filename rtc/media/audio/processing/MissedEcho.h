@@ -10,6 +10,8 @@ class MissedEcho {
 public:
     /// `left` is the spectrum of the newest frame without the predicted echo.
     void look(const PlayedSpectra& played, const PlayedSpectra::Parts& left);
+    /// As a near end that has just begun may seem to be one, too.
+    bool isLikely() const { return _frames > 0; }
     bool isCertain() const;
 
 private:
