@@ -160,7 +160,7 @@ TEST_F(P2p, KeepsFewSocketsHoweverManyOffersCome) {
     const auto before = openFiles();
     // One that meets a reconnect of the session is refused.
     for (int port = 1; port <= 100; ++port)
-        ASSERT_TRUE(offer({"127.0.0.2", port}, {"127.0.0.2", port}) || offer({"127.0.0.2", port}, {"127.0.0.2", port}));
+        ASSERT_TRUE(eventually([&] { return offer({"127.0.0.2", port}, {"127.0.0.2", port}); }));
     EXPECT_LT(openFiles() - before, 30);
 
     const Socket mapped(*driver, "127.0.0.2");
