@@ -5,7 +5,6 @@ namespace {
 
 /// Longer than from one report to the next.
 constexpr Ms SilenceMs = 250;
-constexpr Ms FullQueueMs = 100;
 /// A queue that stands for less may be that of a single frame.
 constexpr Ms StandingMs = 250;
 /// When nothing arrives at all, it is an outage.

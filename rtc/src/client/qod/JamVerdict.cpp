@@ -3,7 +3,6 @@
 namespace rtc::qod {
 namespace {
 
-constexpr Ms FullQueueMs = 100;
 /// Later the way out may have become narrow too.
 constexpr Ms FreeForMs = 2000;
 /// What we hear of the way out has itself waited in the queue of the way in, and may have been lost once. If nothing

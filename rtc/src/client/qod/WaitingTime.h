@@ -7,6 +7,9 @@
 
 namespace rtc::qod {
 
+/// Where all packets wait for so long, the queue is full.
+constexpr Ms FullQueueMs = 100;
+
 /// How long packets wait in queues: by how much longer each is under way than the quickest of the last 10 to 20 s. So
 /// the two clocks may differ.
 class WaitingTime {
