@@ -136,11 +136,12 @@ void AccessSession::postStatus(int status, int reason) {
 void AccessSession::onStatusChanged(unsigned signIn, int status, int reason) {
     const std::lock_guard lock(_mutex);
     arcLog.info("AcStateChanged session 0 %s proc %d <%d>.", nameOf(_state), status, reason);
-    // The end of one sign-in may still have been queued when the next began.
-    if (_state == ARC_AC_IDLE || signIn != _signIns)
+    const bool failed = status == Client::StatusFailed;
+    const bool isSignOut = status == Client::StatusLoggedOut || (failed && reason == Client::ReasonLogoutFailed);
+    // The end of one sign-in may still have been queued, or on its way here, when the next began.
+    if (_state == ARC_AC_IDLE || signIn != _signIns || (isSignOut && _state != ARC_AC_DISCONNING))
         return;
 
-    const bool failed = status == Client::StatusFailed;
     if (status == Client::StatusDisconnected || (failed && reason == Client::ReasonAnotherDevice)) {
         arcLog.info("AcStateChanged callback disconnected.");
         giveUp(ARC_REASON_DISCONNECTED);
