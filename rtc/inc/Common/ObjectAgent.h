@@ -12,12 +12,24 @@ namespace Common {
 class Connection;
 class ObjectAgent;
 
+/// A call that has failed, and whose caller doesn't know yet. Whoever keeps it ends the wait by one of these, once.
+class FailedCall : public virtual Shared {
+public:
+    virtual String reason() const = 0;
+    /// Makes it anew, with the parameters that the agent has by now. What comes of that is the result.
+    virtual void repeat() = 0;
+    /// Gives the caller the failure.
+    virtual void conclude() = 0;
+};
+
 /// Watches an agent's calls. It is told on whichever thread places a call, often the caller's own inside the call, and
 /// must not wait for another call of that agent.
 class AgentListener : public virtual Shared {
 public:
     virtual void onSendRequest(const Handle<ObjectAgent>& agent, const String& command) = 0;
     virtual void onChangeConnection(const Handle<ObjectAgent>& agent, const Handle<Connection>& connection) = 0;
+    /// True keeps the call, which is offered once. This may be the poll thread, so leave whatever follows to another.
+    virtual bool onFailure(const Handle<ObjectAgent>&, const Handle<FailedCall>&) { return false; }
 };
 
 /// Stands for one remote object and carries encoded calls to it; the typed agents (Common/Interface.h) sit on top.

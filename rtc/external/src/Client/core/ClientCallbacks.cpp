@@ -20,6 +20,17 @@ void ClientI::onChangeConnection(const Handle<ObjectAgent>& agent, const Handle<
         afterUnlock([this, connection] { connection->addServer("Client", this); });
 }
 
+bool ClientI::onFailure(const Handle<ObjectAgent>& agent, const Handle<Common::FailedCall>& call) {
+    if (!call->reason().startsWith("token-error"))
+        return false;
+    const Lock lock(*this);
+    if (!_session.hasAgent(agent) || !_login.renew())
+        return false;
+    logDebug("call refused");
+    _refusedCalls.keep(call);
+    return true;
+}
+
 bool ClientI::disconnect(const Call&, const String& clientId) {
     const Lock lock(*this);
     logDebug("recv disconnect:" + _properties.clientId() + ":" + clientId);

@@ -4,6 +4,7 @@
 #include "rtc/external/src/Client/core/Login.h"
 #include "rtc/external/src/Client/core/Notifications.h"
 #include "rtc/external/src/Client/core/OfflineMessages.h"
+#include "rtc/external/src/Client/core/RefusedCalls.h"
 #include "rtc/external/src/Client/core/RelayedRequests.h"
 
 namespace Client {
@@ -82,6 +83,7 @@ private:
     // What its agents and the cloud tell it (ClientCallbacks.cpp)
     void onSendRequest(const Handle<ObjectAgent>& agent, const String& command) override;
     void onChangeConnection(const Handle<ObjectAgent>& agent, const Handle<Common::Connection>& connection) override;
+    bool onFailure(const Handle<ObjectAgent>& agent, const Handle<Common::FailedCall>& call) override;
     bool disconnect(const Call& call, const String& clientId) override;
     bool checkAlive(const Call& call) override;
     void moreRequest_begin(const Call& call, const long long& position, const StrStrMap& params) override;
@@ -101,6 +103,7 @@ private:
     KeepAlive _keepAlive{*this};
     Login _login{*this, *this, _provisioning, _session, _properties, _keepAlive};
     RelayedRequests _requests{*this, _session, _adapter, [this] { _login.startOver(); }};
+    RefusedCalls _refusedCalls{*this};
     Notifications _notifications{*this};
     MessageReceivers _receivers{*this};
     OfflineMessages _offlineMessages{*this, _session, _receivers};

@@ -109,6 +109,7 @@ void ClientI::onSchd() {
         return;
     checkStatus();
     _notifications.expire();
+    _refusedCalls.expire();
     reportChanges();
     tellSchedulers(&ClientScheduler::onSchd);
 }
@@ -122,6 +123,7 @@ void ClientI::checkStatus() {
     _session.checkConnection();
     if (!_login.checkConnection())
         return;
+    _refusedCalls.repeat();
     _properties.check();
     _keepAlive.check({_session.router(), _login.agent()});
     if (!background)
@@ -153,6 +155,7 @@ void ClientI::onLoggedIn(long long requestPosition) {
 
 void ClientI::onSessionCleared() {
     _notifications.clear();
+    _refusedCalls.giveUp();
     _requests.cancel();
     _properties.cancel();
     _offlineMessages.cancel();

@@ -13,6 +13,8 @@ namespace {
 // The clients of a router that has gone must not all come back at once.
 constexpr unsigned ReturnDelay = 500;
 constexpr unsigned ReturnSpread = 6000;
+// A service that goes on refusing a good token must not keep us logging in.
+constexpr unsigned RenewalInterval = 60'000;
 
 } // namespace
 
@@ -139,6 +141,12 @@ void Login::giveWay() {
 void Login::onNetworkChanged() {
     if (isWanted())
         drop();
+}
+
+bool Login::renew() {
+    if (isConnected() && _renewal.restartAfter(RenewalInterval))
+        _state = {};
+    return hurry();
 }
 
 bool Login::hurry() {

@@ -62,6 +62,9 @@ public:
     /// Another device has taken the login over.
     void giveWay();
     void onNetworkChanged();
+    /// To be called when a service has refused the token. Logs in again by it, so that the router judges it, unless
+    /// that has just been done. False when there is no login, and none to come.
+    bool renew();
     /// Ends the wait for the next attempt unless the cloud has refused; false when there is nothing to hurry.
     bool hurry();
     void resetBackgroundPace();
@@ -104,6 +107,7 @@ private:
     State _state;
     std::optional<Status> _reported = StatusIdle;
     Backoff _retry;
+    Stopwatch _renewal = Stopwatch::due();
     Stopwatch _backgroundAttempt = Stopwatch::due();
     int _backgroundSkips = 0;
 

@@ -32,12 +32,13 @@ String verbosePart(const Stream& data) {
 } // namespace
 
 AgentCallI::AgentCallI(const Handle<ObjectAgentI>& agent, const String& command, const Stream& params,
-                       StrStrMap callParams, const Handle<AgentAsync>& receiver, const Handle<Shared>& userData,
-                       Delivery delivery)
-    : _agent(agent), _receiver(receiver), _userData(userData), _delivery(delivery), _urgent(agent->isUrgent()) {
+                       const Handle<CallParams>& ownParams, const Handle<AgentAsync>& receiver,
+                       const Handle<Shared>& userData, Delivery delivery)
+    : _agent(agent), _ownParams(ownParams), _receiver(receiver), _userData(userData), _delivery(delivery),
+      _urgent(agent->isUrgent()) {
     this->command = command;
     this->params = params;
-    this->callParams = std::move(callParams);
+    callParams = agent->callParams(ownParams);
     objectIdText = agent->idText();
     startTicks = getCurTicks();
     timeout = agent->timeout();
@@ -45,8 +46,8 @@ AgentCallI::AgentCallI(const Handle<ObjectAgentI>& agent, const String& command,
     agent->manager().events().agentCallStarted();
     if (logsCall(LogDebug, command)) {
         log(LogDebug, "Common",
-            "Agent call,cmd[" + command + "],oid:[" + objectIdText + "]" + accountPart(this->callParams) +
-                thisPart(this) + verbosePart(params));
+            "Agent call,cmd[" + command + "],oid:[" + objectIdText + "]" + accountPart(callParams) + thisPart(this) +
+                verbosePart(params));
     }
 }
 
@@ -187,20 +188,49 @@ void AgentCallI::finish() {
         if (std::min(period(), sinceReset) < _agent->networkErrorRetry())
             return waitRestart();
     }
-    conclude();
+    if (!isKeptByListener())
+        conclude();
+}
+
+bool AgentCallI::isKeptByListener() {
+    if (outcomeOf(_result) != OutcomeException || std::exchange(_wasOffered, true))
+        return false;
+    const Handle<AgentListener> listener = _agent->listener();
+    bool isKept = false;
+    if (listener)
+        guarded("AgentListener::onFailure", [&] { isKept = listener->onFailure(_agent, this); });
+    return isKept;
+}
+
+String AgentCallI::reason() const {
+    return failureOf(_reply).reason();
+}
+
+void AgentCallI::repeat() {
+    log(LogDebug, "Common", "AgentCallI::repeat:" + command + ":" + objectIdText + thisPart(this));
+    // With a new "__magic" too: a server answers what it has answered before from memory.
+    callParams = _agent->callParams(_ownParams);
+    startTicks = getCurTicks();
+    _result = NoResult;
+    forgetAttempts();
+    start();
 }
 
 void AgentCallI::waitRestart() {
     if (stopsForCancel())
         return;
     log(LogDebug, "Common", "AgentCallI::waitRestart:" + command + ":" + objectIdText + thisPart(this));
+    forgetAttempts();
+    if (!_agent->manager().addRestart(this))
+        conclude();
+}
+
+void AgentCallI::forgetAttempts() {
     _list = nullptr;
     _tryedEndpoint = nullptr;
     _tryedConnection = nullptr;
     _failedEndpoints.clear();
     _tries = 0;
-    if (!_agent->manager().addRestart(this))
-        conclude();
 }
 
 void AgentCallI::conclude() {

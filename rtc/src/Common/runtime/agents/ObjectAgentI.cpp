@@ -121,14 +121,17 @@ void ObjectAgentI::call(const Handle<AgentAsync>& async, const String& command, 
     if (_manager->events().isStopped())
         return callAsyncException(async, Exception("agent-error:application shut down"), userData);
 
-    StrStrMap merged = mergeParams(_params, params);
-    merged["id"] = _idText;
     if (_localAdapter)
-        return _localAdapter->localCall(_id, async, command, request->getStream(), std::move(merged), userData);
+        return _localAdapter->localCall(_id, async, command, request->getStream(), callParams(params), userData);
+    makeHandle<AgentCallI>(this, command, request->getStream(), params, async, userData, delivery)->start();
+}
 
-    if (const auto [magic, isNew] = merged.try_emplace("__magic"); isNew)
-        magic->second = _manager->nextMagic();
-    makeHandle<AgentCallI>(this, command, request->getStream(), std::move(merged), async, userData, delivery)->start();
+StrStrMap ObjectAgentI::callParams(const Handle<CallParams>& own) const {
+    StrStrMap merged = mergeParams(_params, own);
+    merged["id"] = _idText;
+    if (!_localAdapter && !merged.contains("__magic"))
+        merged["__magic"] = _manager->nextMagic();
+    return merged;
 }
 
 Handle<EndpointList> ObjectAgentI::getEndpointList() {

@@ -47,6 +47,9 @@ public:
     unsigned timeout() const { return _timeout; }
     unsigned networkErrorRetry() const { return _networkErrorRetry; }
     bool isUrgent() const { return _urgent; }
+    Handle<AgentListener> listener() const { return _listener; }
+    /// What a call with these parameters of its own sends ahead.
+    StrStrMap callParams(const Handle<CallParams>& own) const;
     /// When the requests were canceled, if they are. A cancellation that has had its hour is told once more.
     std::optional<unsigned> cancelTicks();
     /// The id's own endpoints, else what a locator knows.

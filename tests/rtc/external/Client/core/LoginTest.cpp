@@ -146,7 +146,6 @@ TEST_F(Login, FallsBackOnThePasswordWhenTheTokenWillNotDo) {
         EXPECT_EQ(log->count(ByPassword), byPassword);
     };
     cloud.expireTokens();
-    EXPECT_FALSE(canCall(user));
     expectRenewal(1, 2);
     EXPECT_EQ(cloud.clientProperties("ann")["ForceFlag"], "0");
     EXPECT_TRUE(canCall(user));
@@ -166,6 +165,57 @@ TEST_F(Login, FallsBackOnThePasswordWhenTheTokenWillNotDo) {
 
     clock.advance(55min);
     expectRenewal(2, 6);
+}
+
+TEST_F(Login, IsRenewedForACallWhoseTokenTheCloudHasForgotten) {
+    const Device device(cloud);
+    const rtc::User::UserAgent user = device->createAgent("#User");
+    connect(device);
+    const auto expectRenewals = [&](int byToken, int byPassword) {
+        EXPECT_EQ(log->count(ByToken), byToken);
+        EXPECT_EQ(log->count(ByPassword), byPassword);
+    };
+    cloud.expireTokens();
+    EXPECT_TRUE(canCall(user));
+    expectRenewals(1, 2);
+    cloud.expireTokens();
+    cloud.dropConnections();
+    ASSERT_TRUE(device.reaches(Idle));
+    EXPECT_TRUE(canCall(user));
+    expectRenewals(2, 3);
+
+    clock.advance(1min);
+    cloud.misbehave("getUserPropsPrefix", CloudFault::refuse("token-error"));
+    for (int call = 0; call < 3; ++call)
+        EXPECT_FALSE(canCall(user));
+    expectRenewals(3, 3);
+}
+
+TEST_F(Login, IsNotAwaitedForLongByACallWhoseTokenTheCloudHasForgotten) {
+    const std::function<void(const Device&)> endings[] = {
+        [&](const Device& device) { pass(device, 1ms); },
+        [](const Device& device) { device->stopConnect(); },
+    };
+    for (const auto& end : endings) {
+        cloud.behave();
+        const Device device(cloud);
+        const rtc::User::UserAgent user = device->createAgent("#User");
+        connect(device);
+        const int logins = cloud.calls("login1");
+        cloud.misbehave("login1", CloudFault::hold());
+        cloud.expireTokens();
+        const auto answers = std::make_shared<Journal>();
+        user.setUserProps_begin(makeAsync([answers](int result, const Handle<IputStream>& reply) {
+                                    rtc::User::UserAgent::setUserProps_end(result, reply);
+                                    answers->add(getLastReason());
+                                }),
+                                {});
+        ASSERT_TRUE(eventually([&] { return cloud.calls("login1") > logins; }));
+        pass(device, 11'999ms);
+        EXPECT_EQ(answers->count(""), 0);
+        end(device);
+        EXPECT_TRUE(answers->gets("token-error"));
+    }
 }
 
 TEST_F(Login, OutlastsARouterThatGoesAndComesBack) {
