@@ -179,7 +179,11 @@ Signal<ConferenceService::Found> ConferenceService::queryConference(const QStrin
         return found;
     });
     const auto failed = stackNotifications(MtcConfQueryDidFailNotification, cookie);
-    return afterLogin(request("Query", send, ok, failed, roomError::QueryFailed), roomError::QueryFailed);
+    const auto isGone = [](const Json& info) { return info[MtcConfReasonKey].asInt() == MTC_CONF_REASON_NOT_EXIST; };
+    const auto gone = failed.filter(isGone).flatMap([] { return Signal<Found>::fail(roomError::HostNotThere); });
+    return afterLogin(
+        request("Query", send, merge(ok, gone), failed.filter(std::not_fn(isGone)), roomError::QueryFailed),
+        roomError::QueryFailed);
 }
 
 Signal<Refs<ConfMember>> ConferenceService::joinConference(const QString& uri, const QString& password) {

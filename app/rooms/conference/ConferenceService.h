@@ -36,6 +36,7 @@ public:
     // These two wait for a login that is under way, and are made whatever comes of it.
     Signal<Created> createConferenceWithTitle(const QString& title, const QString& password,
                                               const QString& publishAddr);
+    /// Fails with `HostNotThere` if the cloud says that there is none of that number.
     Signal<Found> queryConference(const QString& number);
     /// Sends the participants, ourselves included. An empty password stands for the default one.
     Signal<Refs<ConfMember>> joinConference(const QString& uri, const QString& password);

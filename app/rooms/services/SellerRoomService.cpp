@@ -30,7 +30,10 @@ Signal<QString> SellerRoomService::findConference(const Ref<Room>& room) {
     return confService()
         .queryConference(room->live())
         .map([](const ConferenceService::Found& found) { return found.uri; })
-        .catchError([this, room] { return createConference(room); });
+        .catchError([this, room](const Error& error) {
+            // Any other failure says nothing about the conference, in which the guests may be waiting.
+            return error == roomError::HostNotThere ? createConference(room) : Signal<QString>::fail(error);
+        });
 }
 
 Signal<QString> SellerRoomService::createConference(const Ref<Room>& room) {

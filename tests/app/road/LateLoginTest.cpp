@@ -36,6 +36,18 @@ TEST_P(LateLogin, HoldsUpAnEntryAndTheOtherStaysInTheMeeting) {
     expectTheMeetingToGoOn();
 }
 
+TEST_P(LateLogin, IsWaitedForAlsoWhenTheCloudHasForgottenTheOneBefore) {
+    late.kill();
+    late.start();
+    late.awaitOnline();
+    farSide.cloud.misbehave("login1", peers::CloudFault::delay(3s));
+    farSide.cloud.expireTokens();
+    farSide.cloud.dropConnections();
+    enterAgain(late);
+    EXPECT_EQ(farSide.service.requests("api/video/create").size(), 1U) << "the host has left the guest behind";
+    expectTheMeetingToGoOn();
+}
+
 INSTANTIATE_TEST_SUITE_P(OnePhone, LateLogin, testing::Values("host", "guest"),
                          [](const auto& test) { return test.param; });
 

@@ -57,8 +57,11 @@ int FakeConference::confQuery(uintptr_t newCookie, int64_t number) {
     if (loginState != MtcLoginState::LoggedIn)
         return Refused;
     cookie = newCookie;
-    answer(number == _number ? MtcConfQueryOkNotification : MtcConfQueryDidFailNotification,
-           Json::object({{MtcConfUriKey, "room"}}), cookie);
+    const MTC_CONF_REASON reason = refusesQueries ? MTC_CONF_REASON_OTHER : MTC_CONF_REASON_NOT_EXIST;
+    if (refusesQueries || number != _number)
+        answer(MtcConfQueryDidFailNotification, Json::object({{MtcConfReasonKey, int(reason)}}), cookie);
+    else
+        answer(MtcConfQueryOkNotification, Json::object({{MtcConfUriKey, "room"}}), cookie);
     return 0;
 }
 

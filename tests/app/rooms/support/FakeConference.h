@@ -47,6 +47,7 @@ public:
     int cdnStarts = 0;
     /// Without a login it refuses everybody.
     MtcLoginState loginState = MtcLoginState::LoggedIn;
+    bool refusesQueries = false;
     bool refusesJoins = false;
     bool refusesLeaves = false;
     /// It takes requests, and answers none.
