@@ -27,13 +27,16 @@ Signal<Unit> SellerRoomService::enterRoom(const Ref<Room>& room) {
 Signal<QString> SellerRoomService::findConference(const Ref<Room>& room) {
     if (room->live().isEmpty())
         return createConference(room);
-    return confService()
-        .queryConference(room->live())
-        .map([](const ConferenceService::Found& found) { return found.uri; })
-        .catchError([this, room](const Error& error) {
-            // Any other failure says nothing about the conference, in which the guests may be waiting.
-            return error == roomError::HostNotThere ? createConference(room) : Signal<QString>::fail(error);
+    const auto find = [this, room] {
+        return confService().queryConference(room->live()).map([](const ConferenceService::Found& found) {
+            return found.uri;
         });
+    };
+    const auto create = [this, room] { return createConference(room); };
+    return find().catchError([find, create](const Error& error) {
+        // Any other failure may have passed by now, and a new conference would leave the guests behind in the old one.
+        return error == roomError::HostNotThere ? create() : find().catchError(create);
+    });
 }
 
 Signal<QString> SellerRoomService::createConference(const Ref<Room>& room) {

@@ -12,7 +12,7 @@ public:
     explicit SellerRoomService(QString orderId = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance())
         : BaseRoomService(std::move(orderId), socketManager) {}
 
-    /// Creates the conference when the room has none, or its own is gone.
+    /// Creates the conference when the room has none, or its own is gone or can't be found at the second try either.
     Signal<Unit> enterRoom(const Ref<Room>& room) override;
     /// Once the booked time is used up, nobody could come back: leaving is then the meeting's end.
     Signal<Unit> exitRoom() override;

@@ -57,8 +57,9 @@ int FakeConference::confQuery(uintptr_t newCookie, int64_t number) {
     if (loginState != MtcLoginState::LoggedIn)
         return Refused;
     cookie = newCookie;
-    const MTC_CONF_REASON reason = refusesQueries ? MTC_CONF_REASON_OTHER : MTC_CONF_REASON_NOT_EXIST;
-    if (refusesQueries || number != _number)
+    const bool fails = failingQueries > 0 && failingQueries-- > 0;
+    const MTC_CONF_REASON reason = fails ? MTC_CONF_REASON_OTHER : MTC_CONF_REASON_NOT_EXIST;
+    if (fails || number != _number)
         answer(MtcConfQueryDidFailNotification, Json::object({{MtcConfReasonKey, int(reason)}}), cookie);
     else
         answer(MtcConfQueryOkNotification, Json::object({{MtcConfUriKey, "room"}}), cookie);

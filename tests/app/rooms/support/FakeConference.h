@@ -47,7 +47,8 @@ public:
     int cdnStarts = 0;
     /// Without a login it refuses everybody.
     MtcLoginState loginState = MtcLoginState::LoggedIn;
-    bool refusesQueries = false;
+    /// So many of the next ones fail, though the conference is there.
+    int failingQueries = 0;
     bool refusesJoins = false;
     bool refusesLeaves = false;
     /// It takes requests, and answers none.
