@@ -35,13 +35,11 @@ constexpr float GoodPart = 0.2f;
 constexpr float AgreesAtOnset = 0.5f;
 constexpr float NothingButEcho = 0.9f;
 
-/// An echo that is so much louder than predicted, and agrees so well, leaves much but is no near end. The path's
-/// loudness is put right within a few frames. It takes longer only while a path is still being learnt.
+/// An echo that is so much louder than predicted, and agrees so well, leaves much but is no near end.
 constexpr float MuchLouder = 1.4f;
 constexpr float AgreesThoughLouder = 0.65f;
 /// The same for an echo that has overloaded the microphone.
 constexpr float AgreesThoughOverloaded = 0.65f;
-constexpr int FramesToCorrect = 12;
 
 constexpr int EvidenceToTalk = 3 * ManyBins;
 constexpr int MemoryFrames = 100;
@@ -62,7 +60,6 @@ void NearEnd::look(const EchoSpectra& spectra, const EchoFilter& filter, const E
         learnRest();
 
     const bool isLouder = loudness > MuchLouder && phases.agreement() > AgreesThoughLouder;
-    _louderFrames = isLouder ? _louderFrames + 1 : std::max(_louderFrames - 1, 0);
     const Cause cause = causeOf(rest, spectra, phases, isLouder);
     if (cause == Cause::Overload)
         _rest = _left;
@@ -76,7 +73,7 @@ NearEnd::Cause NearEnd::causeOf(const Rest& rest, const EchoSpectra& spectra, co
     const int leastBins = rest.power > GoodPart * spectra.heardPower() ? FewBins : ManyBins;
     if (rest.share <= LeastShare || rest.bins < leastBins)
         return Cause::None;
-    if (isLouder && _louderFrames <= FramesToCorrect)
+    if (isLouder)
         return Cause::Loudness;
     const bool mayHaveJumped = phases.areExpected() && !_presence && phases.agreement() <= AgreesAtOnset;
     return phases.hold() && !mayHaveJumped ? Cause::NearEnd : Cause::Unclear;

@@ -68,8 +68,6 @@ private:
     std::optional<Presence> _presence;
     /// The bins of the frames in a row in which he seemed to talk.
     int _evidence = 0;
-    /// Those in which the echo was louder than predicted, less the others.
-    int _louderFrames = 0;
 };
 
 } // namespace qivmme::audio
