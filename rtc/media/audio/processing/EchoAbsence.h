@@ -12,9 +12,6 @@ class EchoAbsence {
 public:
     void look(const EchoSpectra& spectra);
     void restart() { _evidence = 0; }
-    /// For an echo that seems to have been found after all.
-    void doubt() { _evidence /= 2; }
-
     bool isCertain() const;
 
 private:

@@ -234,7 +234,6 @@ bool EchoCanceller::follow(EchoPath& path, double lag) {
     const double lastFoundLag = std::exchange(path.foundLag, newLag).value_or(newLag + 2 * MayMove);
     if (_state.phase() == EchoState::Gone && std::abs(newLag - lastFoundLag) > MayMove)
         return false;
-    path.absence.doubt();
     _state.showFound();
     const double move = std::abs(newLag - path.place.lag);
     // The filter learns so small a move by itself.
