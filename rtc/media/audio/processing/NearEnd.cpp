@@ -5,9 +5,8 @@
 namespace qivmme::audio {
 namespace {
 
-/// From one frame, and from one bin, to the next.
+/// From one frame to the next.
 constexpr float Ringing = 0.8f;
-constexpr float Neighbour = 0.3f;
 /// Of the mean power, in each bin.
 constexpr float Distortion = 0.1f;
 /// Distortion that is known is predicted only roughly, so more of it is left than of the rest of the echo.
@@ -95,11 +94,10 @@ void NearEnd::conclude(Cause cause, int bins, bool isLouder) {
 }
 
 void NearEnd::followEcho(const EchoSpectra& spectra) {
-    float neighbour = 0;
     float mean = 0;
     for (size_t bin = EchoSpectra::FirstBin; bin < EchoSpectra::EndBin; ++bin) {
         const float power = std::norm(spectra.echo()[bin]) + VagueDistortion * std::norm(spectra.distortion()[bin]);
-        _ringing[bin] = std::max({power, Neighbour * std::exchange(neighbour, power), Ringing * _ringing[bin]});
+        _ringing[bin] = std::max(power, Ringing * _ringing[bin]);
         mean += _ringing[bin] / (EchoSpectra::EndBin - EchoSpectra::FirstBin);
     }
     std::ranges::transform(_ringing, _echo.begin(), [mean](float power) { return power + Distortion * mean; });
