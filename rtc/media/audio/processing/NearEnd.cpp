@@ -42,7 +42,6 @@ constexpr float AgreesThoughOverloaded = 0.65f;
 
 constexpr int EvidenceToTalk = 3 * ManyBins;
 constexpr int MemoryFrames = 100;
-constexpr int OnsetFrames = 15;
 
 } // namespace
 
@@ -74,23 +73,19 @@ NearEnd::Cause NearEnd::causeOf(const Rest& rest, const EchoSpectra& spectra, co
         return Cause::None;
     if (isLouder)
         return Cause::Loudness;
-    const bool mayHaveJumped = phases.areExpected() && !_presence && phases.agreement() <= AgreesAtOnset;
+    const bool mayHaveJumped = phases.areExpected() && !mayGoOn() && phases.agreement() <= AgreesAtOnset;
     return phases.hold() && !mayHaveJumped ? Cause::NearEnd : Cause::Unclear;
 }
 
 void NearEnd::conclude(Cause cause, int bins, bool isLouder) {
     _evidence = cause == Cause::NearEnd ? _evidence + std::min(bins, ManyBins) : 0;
-    if (_presence)
-        ++_presence->framesSinceOnset;
-    const bool isNew = !_presence || _presence->framesSinceOnset < OnsetFrames;
-    if (_evidence >= (_presence ? FewBins : EvidenceToTalk)) {
+    if (_evidence >= (mayGoOn() ? FewBins : EvidenceToTalk)) {
         _verdict = Verdict::Talks;
-        _presence = {_presence ? _presence->framesSinceOnset : 0, 0};
+        _framesToGoOn = MemoryFrames;
         return;
     }
-    _verdict = isLouder && isNew ? Verdict::LouderEcho : Verdict::Silent;
-    if (_presence && ++_presence->framesSinceWord == MemoryFrames)
-        _presence.reset();
+    _verdict = isLouder ? Verdict::LouderEcho : Verdict::Silent;
+    _framesToGoOn = std::max(_framesToGoOn - 1, 0);
 }
 
 void NearEnd::followEcho(const EchoSpectra& spectra) {
