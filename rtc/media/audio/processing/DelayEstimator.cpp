@@ -16,8 +16,6 @@ constexpr size_t EndBin = 1900;
 
 /// Of a correlation whose phases all agree.
 constexpr float LeastPeak = 0.12f;
-/// A reflection, or the near talker, can now and then raise another peak above that of the direct sound.
-constexpr float NearlyAsWell = 0.6f;
 /// Syllables that happen to be alike can fool a few looks that overlap, but their peaks are low: all that agree come to
 /// 1.8 together. An echo comes to 2 within half a second, and goes on to 4 and more.
 constexpr float CertainStrength = 2;
@@ -37,9 +35,9 @@ std::vector<float> newest(const SoundHistory& history, int length) {
 
 } // namespace
 
-std::optional<DelayEstimator::Finding> DelayEstimator::look(const SoundHistory& speaker, const SoundHistory& microphone,
-                                                            std::optional<int64_t> knownLag) {
-    const std::optional<Look> found = strongestLag(speaker, microphone, knownLag);
+std::optional<DelayEstimator::Finding> DelayEstimator::look(const SoundHistory& speaker,
+                                                            const SoundHistory& microphone) {
+    const std::optional<Look> found = strongestLag(speaker, microphone);
     if (!found)
         return {};
     _recent.push_back(*found);
@@ -52,8 +50,7 @@ std::optional<DelayEstimator::Finding> DelayEstimator::look(const SoundHistory& 
 }
 
 std::optional<DelayEstimator::Look> DelayEstimator::strongestLag(const SoundHistory& speaker,
-                                                                 const SoundHistory& microphone,
-                                                                 std::optional<int64_t> knownLag) const {
+                                                                 const SoundHistory& microphone) const {
     const std::vector<float> played = newest(speaker, SpeakerLength);
     std::vector<float> heard = newest(microphone, MicrophoneLength);
     if (!isAudible(played) || !isAudible(heard))
@@ -69,12 +66,7 @@ std::optional<DelayEstimator::Look> DelayEstimator::strongestLag(const SoundHist
     if (strength < LeastPeak)
         return {};
     const int64_t firstLag = speaker.end() - microphone.end() - (SpeakerLength - MicrophoneLength) * Decimation;
-    const auto lagAt = [&](ptrdiff_t index) { return firstLag + index * Decimation; };
-    for (ptrdiff_t index = 0; knownLag && index < std::ssize(correlation); ++index)
-        if (std::abs(lagAt(index) - *knownLag) <= Decimation &&
-            std::abs(correlation[index]) > NearlyAsWell * std::abs(*peak))
-            return Look{*knownLag, strength};
-    return Look{lagAt(peak - correlation.begin()), strength};
+    return Look{firstLag + (peak - correlation.begin()) * Decimation, strength};
 }
 
 int DelayEstimator::spread() const {

@@ -19,9 +19,8 @@ public:
         bool certain;
     };
 
-    /// Looks at the newest sound of both. It keeps to `knownLag` while that fits nearly as well as the best.
-    std::optional<Finding> look(const SoundHistory& speaker, const SoundHistory& microphone,
-                                std::optional<int64_t> knownLag);
+    /// Looks at the newest sound of both.
+    std::optional<Finding> look(const SoundHistory& speaker, const SoundHistory& microphone);
 
     /// How far the last looks lie from their median, on average, in samples.
     int spread() const;
@@ -33,8 +32,7 @@ private:
         float strength;
     };
 
-    std::optional<Look> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone,
-                                     std::optional<int64_t> knownLag) const;
+    std::optional<Look> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone) const;
 
     Fft _fft{4096};
     std::deque<Look> _recent;

@@ -200,8 +200,7 @@ void EchoCanceller::lookForEcho() {
     const bool certain = path && path->phases.hold();
     if (frame % (certain ? FramesBetweenChecks : known ? pace : FramesBetweenSearches) != 0)
         return;
-    const std::optional<int64_t> knownLag = path ? std::optional(path->place.echoLag()) : std::nullopt;
-    const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone, knownLag);
+    const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone);
     if (!found)
         return;
     if (found->certain)
@@ -210,7 +209,7 @@ void EchoCanceller::lookForEcho() {
     const bool isDue = !known || _state.isMissed() || known->phases.fail();
     if (certain || !isDue || (known && follow(*known, double(found->lag + known->place.lead))))
         return;
-    const bool moved = !knownLag || std::abs(*knownLag - found->lag) > MayMove;
+    const bool moved = !path || std::abs(path->place.echoLag() - found->lag) > MayMove;
     const int64_t since = path ? path->place.since : 0;
     if (found->certain && moved && _microphone.end() - since > SettlingTime)
         learnAt(found->lag);
