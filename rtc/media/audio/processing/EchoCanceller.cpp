@@ -10,8 +10,6 @@ constexpr int64_t Lead = 16 * SamplesPerMs;
 constexpr int64_t MayMove = SamplesPerMs;
 
 constexpr int FramesBetweenSearches = 4;
-/// For an echo that may stay away for the rest of the talk.
-constexpr int FramesBetweenLateSearches = 16;
 constexpr int FramesBetweenChecks = 48;
 constexpr int FramesBetweenDriftLooks = 24;
 /// So that no two kinds of look fall into one tick.
@@ -191,14 +189,13 @@ bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
 
 void EchoCanceller::lookForEcho() {
     const int64_t frame = _microphone.end() / FrameSamples;
-    EchoPath* known = _state.knowsPath() ? _state.path() : nullptr;
+    EchoPath* path = _state.path();
+    EchoPath* known = _state.knowsPath() ? path : nullptr;
     // A jump is mostly a small one, which is found sooner by itself than among all delays.
-    const int pace = _state.isMissed() ? FramesBetweenLateSearches : FramesBetweenSearches;
-    if (known && known->phases.fail() && frame % pace == FollowPhase)
+    if (known && known->phases.fail() && !_state.isMissed() && frame % FramesBetweenSearches == FollowPhase)
         follow(*known, known->place.lag);
-    const EchoPath* path = _state.path();
     const bool certain = path && path->phases.hold();
-    if (frame % (certain ? FramesBetweenChecks : known ? pace : FramesBetweenSearches) != 0)
+    if (frame % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
         return;
     const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone);
     if (!found)
