@@ -64,8 +64,7 @@ void DriftEstimator::look(std::vector<float> reference, std::vector<float> micro
     }
     const std::optional<double> shift = shiftOf(path);
     if (!shift) {
-        // A first block that the near talker has spoilt is not worth waiting on.
-        if (++_failures > (_points.empty() ? 1 : MaxFailures))
+        if (++_failures > MaxFailures)
             restart();
         return;
     }
