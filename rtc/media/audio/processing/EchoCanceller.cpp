@@ -164,10 +164,9 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard, Event event)
         return InDoubt;
     // What goes with the played sound may be an echo by other reflections, before that is certain.
     const bool mayBeEcho = isLongKnown(path) && path.filter.missedEcho().isLikely();
-    if (_nearEnd.verdict() == NearEnd::Verdict::Talks && !mayBeEcho)
+    const bool isNoticed = _nearEnd.verdict() == NearEnd::Verdict::Talks && !mayBeEcho;
+    if (isNoticed || _state.isMissed() || isLouderThanAnyEcho(heard))
         return Talks;
-    if (_state.isMissed() || isLouderThanAnyEcho(heard))
-        return Loud;
     const bool isLouderEcho = isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::LouderEcho;
     return path.phases.fail() || isLouderEcho ? InDoubt : Silent;
 }

@@ -9,9 +9,8 @@ namespace {
 constexpr float BackgroundRiseDb = 0.02f;
 constexpr float AboveBackgroundDb = 6;
 constexpr float MaxAttenuationDb = 60;
-/// The end of a word is quieter than its beginning. What passes meanwhile is heard only if it isn't cancelled.
-constexpr int LoudHangover = 6;
-constexpr int TalkHangover = 20;
+/// The end of a word is quieter than its beginning.
+constexpr int HangoverFrames = 20;
 
 } // namespace
 
@@ -32,8 +31,8 @@ void ResidualEchoGate::process(Frame& frame, Near near) {
     _framesToStayOpen = std::max(_framesToStayOpen - 1, 0);
     if (near == Near::InDoubt)
         _framesToStayOpen = 0;
-    else if (near != Near::Silent && aboveBackground > AboveBackgroundDb)
-        _framesToStayOpen = near == Near::Talks ? TalkHangover : std::max(_framesToStayOpen, LoudHangover);
+    else if (near == Near::Talks && aboveBackground > AboveBackgroundDb)
+        _framesToStayOpen = HangoverFrames;
 
     const float gain = _framesToStayOpen > 0 ? 1 : factorOfDb(-std::clamp(aboveBackground, 0.f, MaxAttenuationDb));
     // An echo that begins while this is closed must not slip through before the gain has come down.

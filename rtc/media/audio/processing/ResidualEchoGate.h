@@ -13,8 +13,7 @@ public:
     enum class Near {
         Silent,
         InDoubt, ///< all that is heard may be an echo that isn't cancelled
-        Loud,    ///< above all that an echo can be; the echo itself may not be cancelled
-        Talks,   ///< above the rest of an echo that is well cancelled
+        Talks,
     };
 
     /// Must have every frame as it was heard, so that the background is known.
