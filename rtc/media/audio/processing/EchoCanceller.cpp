@@ -120,7 +120,7 @@ EchoCanceller::Event EchoCanceller::observe(EchoPath& path) {
     // The filter can't correct this by itself, since it takes the rest of such an echo for a near end.
     if (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::Talks && path.filter.missedEcho().isCertain())
         return Event::OtherPath;
-    if (_state.knowsPath() && path.loudness.change())
+    if (path.loudness.change())
         return Event::OtherLoudness;
     if (path.phases.hold())
         return Event::AsPredicted;
