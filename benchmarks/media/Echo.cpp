@@ -269,6 +269,18 @@ void measureBothAtOnce() {
     });
 }
 
+/// The echo's delay jumps every three seconds while both speak.
+void measureJumps() {
+    constexpr EchoTalk::Turn Turns[] = {{1, 11, Far}, {12, 100, Both}};
+    EchoRoom room{.echoDb = EchoDb};
+    std::mt19937 random;
+    for (int at = 14; at < 98; at += 3)
+        room.jumps.push_back({double(at), int(random() % 40), int(100 + random() % 100)});
+    reportWorst("media.jumps", room, Turns, {}, [](const EchoTalk::Sent& sent) {
+        return Figures{{"echo", sent.echoDb(14, 100)}, {"near_lost", sent.nearLostPercent(14, 100)}};
+    });
+}
+
 /// After each move the direct sound comes as before, and the reflections are others.
 void measureMoves() {
     constexpr unsigned Talks = 30;

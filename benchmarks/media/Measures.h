@@ -6,11 +6,12 @@ void measureCall();
 void measureJitter();
 
 // An echo in simulated rooms: alone; in a talk whose delay jumps; while both talk from the first word on; where the
-// speaker isn't as it was or should be; and after the phone has been moved.
+// speaker isn't as it was or should be; while both talk and the delay jumps; and after the phone has been moved.
 void measureEcho();
 void measureTalk();
 void measureBothAtOnce();
 void measureLoudness();
 void measureClipping();
 void measureHeadphones();
+void measureJumps();
 void measureMoves();

@@ -12,7 +12,8 @@ int main(int argc, char** argv) {
         {"jitter", measureJitter},     {"echo", measureEcho},
         {"talk", measureTalk},         {"loudness", measureLoudness},
         {"clipping", measureClipping}, {"headphones", measureHeadphones},
-        {"both", measureBothAtOnce},   {"moves", measureMoves},
+        {"both", measureBothAtOnce},   {"jumps", measureJumps},
+        {"moves", measureMoves},
     };
     for (const auto& [name, measure] : scenes)
         if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
