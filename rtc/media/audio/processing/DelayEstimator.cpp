@@ -16,6 +16,8 @@ constexpr size_t EndBin = 1900;
 
 /// Of a correlation whose phases all agree.
 constexpr float LeastPeak = 0.12f;
+/// A reflection or a second speaker can now and then raise a later peak above that of the first sound.
+constexpr float NearlyAsWell = 0.6f;
 /// Syllables that happen to be alike can fool a few looks that overlap, but their peaks are low: all that agree come to
 /// 1.8 together. An echo comes to 2 within half a second, and goes on to 4 and more.
 constexpr float CertainStrength = 2;
@@ -37,7 +39,7 @@ std::vector<float> newest(const SoundHistory& history, int length) {
 
 std::optional<DelayEstimator::Finding> DelayEstimator::look(const SoundHistory& speaker,
                                                             const SoundHistory& microphone) {
-    const std::optional<Look> found = strongestLag(speaker, microphone);
+    const std::optional<Look> found = firstEcho(speaker, microphone);
     if (!found)
         return {};
     _recent.push_back(*found);
@@ -49,8 +51,8 @@ std::optional<DelayEstimator::Finding> DelayEstimator::look(const SoundHistory& 
     return Finding{found->lag, strength > CertainStrength};
 }
 
-std::optional<DelayEstimator::Look> DelayEstimator::strongestLag(const SoundHistory& speaker,
-                                                                 const SoundHistory& microphone) const {
+std::optional<DelayEstimator::Look> DelayEstimator::firstEcho(const SoundHistory& speaker,
+                                                              const SoundHistory& microphone) const {
     const std::vector<float> played = newest(speaker, SpeakerLength);
     std::vector<float> heard = newest(microphone, MicrophoneLength);
     if (!isAudible(played) || !isAudible(heard))
@@ -61,12 +63,18 @@ std::optional<DelayEstimator::Look> DelayEstimator::strongestLag(const SoundHist
     correlation.resize(SpeakerLength - MicrophoneLength + 1);
 
     // A speaker that is wired the other way round gives a negative peak.
-    const auto peak = std::ranges::max_element(correlation, {}, [](float value) { return std::abs(value); });
-    const float strength = std::abs(*peak) / (2 * (EndBin - FirstBin));
+    std::ranges::transform(correlation, correlation.begin(), [](float value) { return std::abs(value); });
+    const float peak = std::ranges::max(correlation);
+    const float strength = peak / (2 * (EndBin - FirstBin));
     if (strength < LeastPeak)
         return {};
-    const int64_t firstLag = speaker.end() - microphone.end() - (SpeakerLength - MicrophoneLength) * Decimation;
-    return Look{firstLag + (peak - correlation.begin()) * Decimation, strength};
+    // The newest of the speaker's sound has the shortest delay.
+    auto first = std::find_if(correlation.rbegin(), correlation.rend(),
+                              [peak](float value) { return value > NearlyAsWell * peak; });
+    while (first + 1 != correlation.rend() && first[1] > *first)
+        ++first;
+    const int64_t delay = (first - correlation.rbegin()) * Decimation;
+    return Look{speaker.end() - microphone.end() - delay, strength};
 }
 
 int DelayEstimator::spread() const {

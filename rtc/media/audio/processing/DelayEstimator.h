@@ -19,7 +19,7 @@ public:
         bool certain;
     };
 
-    /// Looks at the newest sound of both.
+    /// Looks at the newest sound of both. Of several echoes, as from two speakers, it gives the first.
     std::optional<Finding> look(const SoundHistory& speaker, const SoundHistory& microphone);
 
     /// How far the last looks lie from their median, on average, in samples.
@@ -32,7 +32,7 @@ private:
         float strength;
     };
 
-    std::optional<Look> strongestLag(const SoundHistory& speaker, const SoundHistory& microphone) const;
+    std::optional<Look> firstEcho(const SoundHistory& speaker, const SoundHistory& microphone) const;
 
     Fft _fft{4096};
     std::deque<Look> _recent;

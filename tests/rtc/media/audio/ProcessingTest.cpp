@@ -131,6 +131,27 @@ TEST(Echo, IsRemovedAlsoWhenTheFarEndPausesJustAsTheNewPathBeginsToBeLearnt) {
     }
 }
 
+TEST(Echo, OfTwoSpeakersIsRemovedAlsoWhenTheFarEndPausesWhileItIsSought) {
+    struct Row {
+        int delayMs;
+        int pauseAtMs;
+    };
+    const Sound voice = speech(16);
+    for (const Row& row : {Row{144, 450}, Row{148, 1350}}) {
+        SCOPED_TRACE(row.delayMs);
+        const auto pauseAt = size_t(row.pauseAtMs) * audio::SamplesPerMs;
+        Sound played(voice.begin(), voice.begin() + ptrdiff_t(pauseAt));
+        played.resize(played.size() + audio::SampleRate);
+        audio::append(played, SoundSpan(voice).subspan(pauseAt));
+        EchoRoom room{.delayMs = row.delayMs, .echoDb = -12, .ringsMs = 700};
+        Sound heard = room.echoOf(played);
+        room.delayMs += 20;
+        audio::mixInto(heard, room.echoOf(played));
+        audio::MicrophoneProcessor processor;
+        EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 6, 17)), -55);
+    }
+}
+
 TEST(Echo, LetsTheNearTalkerThroughWhileBothSpeak) {
     const Sound played = speech(14);
     Sound near(8 * audio::SampleRate);
