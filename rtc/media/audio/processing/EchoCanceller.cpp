@@ -133,6 +133,8 @@ void EchoCanceller::act(Event event, EchoPath& path, const EchoFilter::Block& le
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
     if (event == Event::AsPredicted || _state.phase() == EchoState::Learning)
         path.filter.learn(left);
+    else if (event == Event::Elsewhere)
+        path.filter.lookForMissedEcho(left);
     switch (event) {
     case Event::Nothing:
         break;
@@ -207,7 +209,10 @@ void EchoCanceller::lookForEcho() {
         return;
     const bool moved = !path || std::abs(path->place.echoLag() - found->lag) > MayMove;
     const int64_t since = path ? path->place.since : 0;
-    if (found->certain && moved && _microphone.end() - since > SettlingTime)
+    const bool isSettled = _microphone.end() - since > SettlingTime;
+    // It may come when it should, but by other reflections, as after the phone has been moved.
+    const bool hasOtherPath = known && known->filter.missedEcho().isLasting();
+    if (found->certain && (moved ? isSettled : hasOtherPath))
         learnAt(found->lag);
 }
 

@@ -129,13 +129,18 @@ EchoFilter::Block EchoFilter::predict(const Block& reference) {
     return echo;
 }
 
-void EchoFilter::learn(const Block& left) {
+EchoFilter::Parts EchoFilter::compare(const Block& left) {
     std::array<float, Size> padded{};
     std::ranges::transform(left, padded.end() - FrameSamples,
                            [this](float sample) { return PlayedSpectra::emphasise(sample, _lastLeft); });
     Parts error;
     PlayedSpectra::fft().forward(padded, error.real, error.imaginary);
     _missedEcho.look(_played, error);
+    return error;
+}
+
+void EchoFilter::learn(const Block& left) {
+    const Parts error = compare(left);
 
     std::array<float, Bins> errorPower;
     std::ranges::transform(error.real, error.imaginary, errorPower.begin(), power);

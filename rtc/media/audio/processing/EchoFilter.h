@@ -30,6 +30,8 @@ public:
     Block echoOf(const PlayedSpectra& played) const;
     /// `left` is what the microphone heard besides that echo.
     void learn(const Block& left);
+    /// Keeps the path as it is, and looks only for what it misses.
+    void lookForMissedEcho(const Block& left) { compare(left); }
 
     /// Whether the echo has another path than the one that was learnt.
     const MissedEcho& missedEcho() const { return _missedEcho; }
@@ -47,6 +49,8 @@ private:
     using Parts = PlayedSpectra::Parts;
 
     void followLateEcho();
+    /// The spectrum of what is left.
+    Parts compare(const Block& left);
     void correct(size_t partition, const Parts& error, const std::array<float, Bins>& gain);
 
     PlayedSpectra _played;

@@ -8,6 +8,7 @@ constexpr float Memory = 0.98f;
 constexpr float LeastShare = 0.3f;
 /// A near end that has just begun can reach that share, but not for so long.
 constexpr int FramesToBeCertain = 15;
+constexpr int FramesToLast = 50;
 
 } // namespace
 
@@ -35,6 +36,10 @@ void MissedEcho::look(const PlayedSpectra& played, const PlayedSpectra::Parts& l
 
 bool MissedEcho::isCertain() const {
     return _frames > FramesToBeCertain;
+}
+
+bool MissedEcho::isLasting() const {
+    return _frames > FramesToLast;
 }
 
 } // namespace qivmme::audio

@@ -13,6 +13,8 @@ public:
     /// As a near end that has just begun may seem to be one, too.
     bool isLikely() const { return _frames > 0; }
     bool isCertain() const;
+    /// For so long that an echo which has only jumped would have been found by now.
+    bool isLasting() const;
 
 private:
     /// The first 160 ms of the path hold most of an echo.

@@ -74,6 +74,21 @@ TEST(Echo, IsSoonRemovedAgainWhenThePhoneHasBeenMoved) {
     EXPECT_LT(loudestDb(between(cancelEcho(another, played, heard), 23, 26)), -55);
 }
 
+TEST(Echo, IsLearntAnewAlsoWhenTheNewReflectionsHideWhatIsKnown) {
+    const Sound played = speech(24);
+    // At these places the old path's prediction is right too seldom to be learnt further.
+    for (const unsigned place : {25, 31}) {
+        SCOPED_TRACE(place);
+        EchoRoom room{.delayMs = 150, .echoDb = -12, .ringsMs = 700};
+        Sound heard = room.echoOf(played);
+        room.place = place;
+        const Sound later = room.echoOf(played);
+        std::copy(later.begin() + 10 * audio::SampleRate, later.end(), heard.begin() + 10 * audio::SampleRate);
+        audio::MicrophoneProcessor processor;
+        EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 15, 24)), -55);
+    }
+}
+
 TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
     const EchoScene scene(speech(65), speech(33, 1), {80, 40, -12, 100});
     audio::MicrophoneProcessor processor;
