@@ -14,8 +14,6 @@ constexpr uint32_t HighestUpload = 3'000'000;
 constexpr uint32_t HighestDownload = 10'000'000;
 /// Enough for the sound and a small picture.
 constexpr uint32_t JammedDownload = 100'000;
-/// Of what arrives in a jam, so that the queue drains.
-constexpr double JammedShare = 0.7;
 /// Repeats may go so far beyond the limit.
 constexpr double RepeatHeadroom = 1.25;
 constexpr uint8_t LowestLevel = 1;
@@ -158,9 +156,7 @@ void MemberLink::countArrivals(const ReportBlock& block, int32_t reportedMs) {
 void MemberLink::noticeJam() {
     const Jam before = std::exchange(_jam, _session.jam());
     if (_jam != Jam::None && before == Jam::None)
-        _arrivingInJam = 8 * _arriving.perSecond(rtc::monotonicTime());
-    if (_jam == Jam::Certain && before != Jam::Certain)
-        _up.fallTo(uint32_t(JammedShare * _arrivingInJam));
+        _up.fallBelow(uint32_t(8 * _arriving.perSecond(rtc::monotonicTime())));
     if (isJammed() && _down.isQueueing())
         _down.fallTo(JammedDownload);
 }

@@ -65,8 +65,6 @@ private:
     /// What comes up, over less time than a jam takes to be noticed.
     rtc::RateWindow _arriving{std::chrono::milliseconds(200)};
     rtc::qod::Jam _jam = rtc::qod::Jam::None;
-    /// What came up when the jam began, in bit/s. Soon afterwards the member sends less.
-    double _arrivingInJam = 0;
     MissingPackets _missing;
     rtc::Stopwatch _sinceMediaUp;
     rtc::qod::OutageFilter _outagesDown;

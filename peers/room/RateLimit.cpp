@@ -16,6 +16,8 @@ constexpr int64_t StandingQueueMs = 120;
 constexpr int64_t StandingForMs = 150;
 /// Of what arrived when a queue was noticed.
 constexpr double MuchLess = 0.7;
+/// Somebody else's transfer may end at any time.
+constexpr int64_t OthersQueueMs = 10'000;
 constexpr int HeavyLossPercent = 20;
 /// Between these a loss may be the link's own.
 constexpr int LeastOwnLossPercent = 8;
@@ -95,7 +97,11 @@ int RateLimit::lossPercent(int64_t leastPackets) const {
 bool RateLimit::isCongested() const {
     // A fall for a loss that may be the link's own is judged before the next.
     const int borne = _trial ? MostOwnLossPercent : _ownLossPercent + HeavyLossPercent;
-    return _queueStands || lossPercent(EnoughForFall) > borne;
+    return (_queueStands && !isQueueOfOthers()) || lossPercent(EnoughForFall) > borne;
+}
+
+bool RateLimit::isQueueOfOthers() const {
+    return _sinceQueueOfOthers && _sinceQueueOfOthers->elapsed() < OthersQueueMs;
 }
 
 void RateLimit::learnOwnLoss() {
@@ -112,15 +118,19 @@ void RateLimit::learnOwnLoss() {
     }
 }
 
-// A queue gets shorter once much less is sent. Where it doesn't, it is none: the member has gone over to a network that
-// is farther away.
+// A queue is gone soon after much less is sent. Where it has only changed, somebody else fills the link, as with an
+// upload, and whoever sends less leaves them the more. Where it hasn't even become shorter, it is none: the member has
+// gone over to a network that is farther away.
 void RateLimit::checkQueue(uint32_t arriving) {
     if (!_queueStands) {
         _queue.reset();
     } else if (!_queue) {
         _queue = {_newestDelay, arriving, _rate};
-    } else if (arriving < MuchLess * _queue->arriving && _past.front().leastDelay > _queue->delay - ShortQueueMs) {
-        forgetDelays();
+    } else if (arriving < MuchLess * _queue->arriving) {
+        if (_past.front().leastDelay > _queue->delay - ShortQueueMs)
+            forgetDelays();
+        else
+            _sinceQueueOfOthers.emplace();
         _rate = _queue->rateBefore;
         _carried = _highest;
         _queue.reset();
@@ -180,6 +190,13 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     } else if (_sinceFall.elapsed() > _pauseMs) {
         _rate = std::min(ceiling(), uint32_t(Climb * _rate));
     }
+}
+
+void RateLimit::fallBelow(uint32_t arriving) {
+    if (isQueueOfOthers())
+        return;
+    _queue = {_newestDelay, arriving, _rate};
+    fallTo(uint32_t(MuchLess * arriving));
 }
 
 void RateLimit::fallTo(uint32_t rate) {

@@ -33,6 +33,9 @@ public:
     void forgetDelays();
     /// For a link that is known to have become narrow while nothing tells of what it carries.
     void fallTo(uint32_t rate);
+    /// The same where it is known how much arrives through the full queue. If that is the member's own, it is soon
+    /// gone.
+    void fallBelow(uint32_t arriving);
     /// Call it often. `receiversEstimate` lowers the limit further in a congestion, by up to a quarter.
     void update(std::optional<uint32_t> receiversEstimate = {});
 
@@ -66,6 +69,7 @@ private:
     int lossPercent(int64_t leastPackets) const;
     int64_t emptyLinkDelay() const;
     bool isCongested() const;
+    bool isQueueOfOthers() const;
     void learnOwnLoss();
     void checkQueue(uint32_t arriving);
     uint32_t belowArriving(int64_t intervalMs) const;
@@ -86,6 +90,8 @@ private:
     std::optional<rtc::Stopwatch> _sinceQueueing;
     bool _queueStands = false;
     std::optional<Queue> _queue;
+    /// Since it was last found that a queue isn't the member's.
+    std::optional<rtc::Stopwatch> _sinceQueueOfOthers;
     int32_t _newestDelay = UnknownDelay;
     int _ownLossPercent = 0;
     std::optional<Trial> _trial;

@@ -121,7 +121,7 @@ TEST(RateLimit, ALossThatIsTheLinksOwnDoesntDeepenAFallForAQueue) {
     EXPECT_EQ(limit.rate(), fallen);
 }
 
-TEST(RateLimit, ALongerWayIsNoQueue) {
+TEST(RateLimit, AQueueThatStaysWhenMuchLessIsSentDoesntCount) {
     rtc::DrivenClock clock;
     const auto limitAfter = [&](int delayOnceLessIsSent) {
         RateLimit limit(1'000'000);
@@ -134,8 +134,9 @@ TEST(RateLimit, ALongerWayIsNoQueue) {
         }
         return limit.rate();
     };
-    EXPECT_EQ(limitAfter(200), 1'000'000);
-    EXPECT_LT(limitAfter(130), 340'000);
+    EXPECT_EQ(limitAfter(200), 1'000'000) << "the way has become longer";
+    EXPECT_EQ(limitAfter(130), 1'000'000) << "somebody else fills the link";
+    EXPECT_LT(limitAfter(100), 500'000);
 }
 
 TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
@@ -205,44 +206,27 @@ TEST(MemberLink, AClockThatIsSetMakesNoQueue) {
     EXPECT_EQ(queued.second, highest.second);
 }
 
-TEST(MemberLink, AJamLowersTheUploadLimitUnlessTheWayDownIsFree) {
+TEST(MemberLink, AJamLowersTheUploadLimitUnlessSomebodyElseFillsTheLink) {
     using namespace rtc::qod;
-    /// The member's only report in the jam tells how long the way down queues.
-    const auto limitAfterAJam = [](std::optional<uint32_t> reportedDownQueueMs) {
+    const auto limitAfterAJam = [](bool isOwnQueue) {
         rtc::DrivenClock clock;
-        uint32_t serversTime = 0;
-        MemberLink link("ann", [&](rtc::ByteSpan datagram) {
-            if (const auto control = parseQodc(datagram); control && control->senderReport)
-                serversTime = control->senderReport->time;
-        });
-        uint16_t seq = 0;
-        const auto passTenMs = [&](uint16_t bytes, uint32_t queueMs) {
+        MemberLink link("ann", [](rtc::ByteSpan) {});
+        for (int count = 0; count < 400; ++count) {
+            const bool isNarrow = count >= 100;
+            const bool isLess = link.up().rate() < 1'000'000;
+            const uint32_t sent = uint32_t(rtc::wallMs()) - (isNarrow && !(isOwnQueue && isLess) ? 200 : 0);
+            const uint16_t bytes = isLess ? 150 : isNarrow ? 250 : 1000;
             clock.advance(10ms);
-            link.receiveMedia(
-                {{.type = PacketType::Camera, .sendTime = uint32_t(rtc::wallMs()) - queueMs, .seq = ++seq}, bytes});
+            link.receiveMedia({{.type = PacketType::Camera, .sendTime = sent, .seq = uint16_t(count)}, bytes});
+            // The first that are due in the jam are lost.
+            if (count % 20 == 0 && (count < 100 || count >= 140))
+                link.receiveControl(buildQodc({.senderReport = SenderReport{.time = sent}}).value());
             link.process();
-        };
-        const auto report = [&](uint32_t upQueueMs, uint32_t downQueueMs) {
-            const uint32_t time = uint32_t(rtc::wallMs()) - upQueueMs;
-            const ReportBlock block{.lastSenderReport = serversTime,
-                                    .delaySinceLastSenderReport = time - serversTime - downQueueMs};
-            link.receiveControl(buildQodc({.senderReport = SenderReport{.time = time}, .reportBlock = block}).value());
-        };
-        for (int count = 0; count < 100; ++count) {
-            passTenMs(1000, 0);
-            if (count % 20 == 0)
-                report(0, 0);
-        }
-        for (int count = 0; count < 120; ++count) {
-            passTenMs(250, 200);
-            if (count == 30 && reportedDownQueueMs)
-                report(200, *reportedDownQueueMs);
         }
         return link.up().rate();
     };
-    EXPECT_GT(limitAfterAJam(0), 1'000'000);
-    EXPECT_NEAR(limitAfterAJam(200), 150'000, 10'000);
-    EXPECT_NEAR(limitAfterAJam({}), 150'000, 10'000) << "nothing is heard of the way down";
+    EXPECT_NEAR(limitAfterAJam(true), 150'000, 20'000);
+    EXPECT_GT(limitAfterAJam(false), 1'000'000);
 }
 
 TEST(MemberLink, AsksForAMissingPacketAtOnceAndAgainUntilItComes) {
