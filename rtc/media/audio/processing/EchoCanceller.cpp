@@ -140,6 +140,7 @@ void EchoCanceller::act(Event event, EchoPath& path, const EchoFilter::Block& le
         break;
     case Event::AsPredicted:
         _state.showRight();
+        path.rightUntil = _microphone.end();
         _curve.learn();
         break;
     case Event::OtherLoudness:
@@ -208,7 +209,8 @@ void EchoCanceller::lookForEcho() {
     if (certain || !isDue || (known && follow(*known, double(found->lag + known->place.lead))))
         return;
     const bool moved = !path || std::abs(path->place.echoLag() - found->lag) > MayMove;
-    const int64_t since = path ? path->place.since : 0;
+    // Looks from before then may be at an echo that the path explains, as at a second speaker's.
+    const int64_t since = path ? std::max(path->place.since, path->rightUntil) : 0;
     const bool isSettled = _microphone.end() - since > SettlingTime;
     // It may come when it should, but by other reflections, as after the phone has been moved.
     const bool hasOtherPath = known && known->filter.missedEcho().isLasting();

@@ -28,6 +28,8 @@ struct EchoPath {
     Place place;
     /// The microphone's position when the path began to be learnt.
     int64_t learntSince;
+    /// The microphone's position when the echo was last as predicted.
+    int64_t rightUntil = 0;
     EchoFilter filter;
     /// How much louder the echo may be than what was played. It is known once the path has been shown right.
     std::optional<float> couplingDb;

@@ -149,18 +149,22 @@ TEST(Echo, IsRemovedAlsoWhenTheFarEndPausesJustAsTheNewPathBeginsToBeLearnt) {
 TEST(Echo, OfTwoSpeakersIsRemovedAlsoWhenTheFarEndPausesWhileItIsSought) {
     struct Row {
         int delayMs;
+        int apartMs;
+        int ringsMs;
         int pauseAtMs;
+        int pauseMs;
     };
     const Sound voice = speech(16);
-    for (const Row& row : {Row{144, 450}, Row{148, 1350}}) {
+    // In the last one only the second echo is heard as the pause begins, and is long remembered.
+    for (const Row& row : {Row{144, 20, 700, 450, 1000}, Row{148, 20, 700, 1350, 1000}, Row{114, 30, 0, 325, 1500}}) {
         SCOPED_TRACE(row.delayMs);
         const auto pauseAt = size_t(row.pauseAtMs) * audio::SamplesPerMs;
         Sound played(voice.begin(), voice.begin() + ptrdiff_t(pauseAt));
-        played.resize(played.size() + audio::SampleRate);
+        played.resize(played.size() + size_t(row.pauseMs) * audio::SamplesPerMs);
         audio::append(played, SoundSpan(voice).subspan(pauseAt));
-        EchoRoom room{.delayMs = row.delayMs, .echoDb = -12, .ringsMs = 700};
+        EchoRoom room{.delayMs = row.delayMs, .echoDb = -12, .ringsMs = row.ringsMs};
         Sound heard = room.echoOf(played);
-        room.delayMs += 20;
+        room.delayMs += row.apartMs;
         audio::mixInto(heard, room.echoOf(played));
         audio::MicrophoneProcessor processor;
         EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 6, 17)), -55);
