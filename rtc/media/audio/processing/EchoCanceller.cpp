@@ -204,6 +204,9 @@ void EchoCanceller::lookForEcho() {
         return;
     if (found->certain)
         _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
+    // Of two speakers the path may know the second. What the first makes comes before the reference, and stays.
+    if (certain && found->certain && found->lag > std::llround(path->place.lag))
+        return learnAt(found->lag);
     // Before a known echo is due, as at the far end's first word after a pause, all that is heard may be the near end.
     const bool isDue = !known || _state.isMissed() || known->phases.fail();
     if (certain || !isDue || (known && follow(*known, double(found->lag + known->place.lead))))

@@ -148,16 +148,18 @@ TEST(Echo, IsRemovedAlsoWhenTheFarEndPausesJustAsTheNewPathBeginsToBeLearnt) {
 
 TEST(Echo, OfTwoSpeakersIsRemovedAlsoWhenTheFarEndPausesWhileItIsSought) {
     struct Row {
+        int talker;
         int delayMs;
         int apartMs;
         int ringsMs;
         int pauseAtMs;
         int pauseMs;
     };
-    const Sound voice = speech(16);
-    // In the last one only the second echo is heard as the pause begins, and is long remembered.
-    for (const Row& row : {Row{144, 20, 700, 450, 1000}, Row{148, 20, 700, 1350, 1000}, Row{114, 30, 0, 325, 1500}}) {
+    // In the last two only the second echo is heard as the pause begins: it is long remembered, or found first.
+    for (const Row& row : {Row{0, 144, 20, 700, 450, 1000}, Row{0, 148, 20, 700, 1350, 1000},
+                           Row{0, 114, 30, 0, 325, 1500}, Row{2, 135, 30, 0, 375, 1000}}) {
         SCOPED_TRACE(row.delayMs);
+        const Sound voice = speech(16, row.talker);
         const auto pauseAt = size_t(row.pauseAtMs) * audio::SamplesPerMs;
         Sound played(voice.begin(), voice.begin() + ptrdiff_t(pauseAt));
         played.resize(played.size() + size_t(row.pauseMs) * audio::SamplesPerMs);
