@@ -42,6 +42,7 @@ constexpr float AgreesThoughOverloaded = 0.65f;
 
 constexpr int EvidenceToTalk = 3 * ManyBins;
 constexpr int MemoryFrames = 100;
+constexpr int OnsetFrames = 15;
 
 } // namespace
 
@@ -73,19 +74,23 @@ NearEnd::Cause NearEnd::causeOf(const Rest& rest, const EchoSpectra& spectra, co
         return Cause::None;
     if (isLouder)
         return Cause::Loudness;
-    const bool mayHaveJumped = phases.areExpected() && !mayGoOn() && phases.agreement() <= AgreesAtOnset;
+    const bool mayHaveJumped = phases.areExpected() && !_presence && phases.agreement() <= AgreesAtOnset;
     return phases.hold() && !mayHaveJumped ? Cause::NearEnd : Cause::Unclear;
 }
 
 void NearEnd::conclude(Cause cause, int bins, bool isLouder) {
     _evidence = cause == Cause::NearEnd ? _evidence + std::min(bins, ManyBins) : 0;
-    if (_evidence >= (mayGoOn() ? FewBins : EvidenceToTalk)) {
+    if (_presence)
+        ++_presence->framesSinceOnset;
+    const bool isNew = !_presence || _presence->framesSinceOnset < OnsetFrames;
+    if (_evidence >= (_presence ? FewBins : EvidenceToTalk)) {
         _verdict = Verdict::Talks;
-        _framesToGoOn = MemoryFrames;
+        _presence = {_presence ? _presence->framesSinceOnset : 0, 0};
         return;
     }
-    _verdict = isLouder ? Verdict::LouderEcho : Verdict::Silent;
-    _framesToGoOn = std::max(_framesToGoOn - 1, 0);
+    _verdict = isLouder && isNew ? Verdict::LouderEcho : Verdict::Silent;
+    if (_presence && ++_presence->framesSinceWord == MemoryFrames)
+        _presence.reset();
 }
 
 void NearEnd::followEcho(const EchoSpectra& spectra) {

@@ -2,6 +2,8 @@
 
 #include "rtc/media/audio/processing/EchoPhases.h"
 
+#include <optional>
+
 namespace qivmme::audio {
 
 /// Tells whether the microphone holds anything but the echo: what is left of it, where that is more than the echo's
@@ -11,7 +13,7 @@ class NearEnd {
 public:
     enum class Verdict {
         Silent,     ///< all that is left may be the echo's rest
-        LouderEcho, ///< so may what has just passed for his words: the echo has become louder
+        LouderEcho, ///< so may what has just passed for his first word: the echo has become louder
         Talks,
     };
 
@@ -40,14 +42,17 @@ private:
         float share = 0;
         float power = 0;
     };
+    /// He has talked within the last second, so that he may well be going on.
+    struct Presence {
+        int framesSinceOnset = 0;
+        int framesSinceWord = 0;
+    };
 
     void followEcho(const EchoSpectra& spectra);
     Rest findRest(const EchoSpectra& spectra, const EchoFilter& filter, float loudness);
     void learnRest();
     Cause causeOf(const Rest& rest, const EchoSpectra& spectra, const EchoPhases& phases, bool isLouder) const;
     void conclude(Cause cause, int bins, bool isLouder);
-    /// Whether he has talked within the last second.
-    bool mayGoOn() const { return _framesToGoOn > 0; }
 
     /// The echo, with its ringing and with what a speaker's distortion spreads over all bins.
     EchoSpectra::Powers _echo{};
@@ -60,7 +65,7 @@ private:
     EchoSpectra::Powers _rest{};
 
     Verdict _verdict = Verdict::Silent;
-    int _framesToGoOn = 0;
+    std::optional<Presence> _presence;
     /// The bins of the frames in a row in which he seemed to talk.
     int _evidence = 0;
 };
