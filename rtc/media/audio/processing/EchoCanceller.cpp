@@ -36,7 +36,8 @@ constexpr float UnknownCouplingDb = 9;
 /// A room may make an echo louder at some moments than it is on the whole.
 constexpr float EchoMarginDb = 6;
 
-/// As by a mute key. Such a microphone shows nothing, neither of the echo nor of the room.
+/// As by a mute key. Such a microphone shows nothing, neither of the echo nor of the room. While no echo is due it may
+/// also be a silent one.
 bool isSwitchedOff(const Frame& microphone) {
     return peakOf(microphone) == 0;
 }
@@ -79,7 +80,7 @@ void EchoCanceller::cancel(EchoPath& path, Frame& microphone) {
     const EchoFilter::Block echo = predict(path, heard);
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
-    if (isSwitchedOff(heard)) {
+    if (isSwitchedOff(heard) && hasFarEndSpoken()) {
         _residualFilter.process(microphone, {}, {}, false);
         return;
     }
@@ -176,6 +177,10 @@ ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard, Event event)
 
 bool EchoCanceller::isLongKnown(const EchoPath& path) const {
     return _state.knowsPath() && _microphone.end() - path.learntSince > LearningTime;
+}
+
+bool EchoCanceller::hasFarEndSpoken() const {
+    return std::ranges::any_of(_playedDb, [](float db) { return db > AudibleDb; });
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {

@@ -58,6 +58,8 @@ private:
     Event observe(EchoPath& path);
     void act(Event event, EchoPath& path, const EchoFilter::Block& left);
     ResidualEchoGate::Near nearEndIn(const Frame& heard, Event event) const;
+    /// So recently that its echo may be due.
+    bool hasFarEndSpoken() const;
     bool isLouderThanAnyEcho(const Frame& heard) const;
     bool isLongKnown(const EchoPath& path) const;
 

@@ -11,7 +11,7 @@ public:
     /// `left` is the spectrum of the newest frame without the predicted echo.
     void look(const PlayedSpectra& played, const PlayedSpectra::Parts& left);
     /// As a near end that has just begun may seem to be one, too.
-    bool isLikely() const { return _frames > 0; }
+    bool isLikely() const { return _likelyFrames > 0; }
     bool isCertain() const;
     /// For so long that an echo which has only jumped would have been found by now.
     bool isLasting() const;
@@ -28,7 +28,9 @@ private:
     // Sums that fade.
     std::array<Common, Partitions> _common{};
     float _left = 1;
-    int _frames = 0;
+    float _heardFrames = 0;
+    int _likelyFrames = 0;
+    int _certainFrames = 0;
 };
 
 } // namespace qivmme::audio

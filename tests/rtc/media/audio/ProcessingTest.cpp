@@ -294,6 +294,28 @@ TEST(Echo, ThatIsNotDueYetIsNotTakenForMovedWhenTheNearTalkerBegins) {
     EXPECT_LT(sent.nearLostPercent(18, 20), 10);
 }
 
+TEST(Echo, ThatHasLongBeenRemovedIsNotSeenInANearTalkerWhoBeginsWithTheFarEnd) {
+    for (const auto& [talker, delayMs] : {std::pair(1, 120), {2, 40}}) {
+        SCOPED_TRACE(talker);
+        Sound played(31 * audio::SampleRate);
+        Sound near(played.size());
+        const auto say = [](Sound& to, int voice, double from) {
+            std::ranges::copy(between(speech(60, voice), from, from + 5),
+                              to.begin() + ptrdiff_t(from * audio::SampleRate));
+        };
+        for (const double from : {6.5, 13., 26.})
+            say(played, talker, from);
+        for (const double from : {0., 19.5, 26.})
+            say(near, talker + 1, from);
+        audio::scale(near, 0.4);
+        Sound heard = EchoRoom{.delayMs = delayMs, .echoDb = -12, .ringsMs = 0}.echoOf(played);
+        audio::mixInto(heard, near);
+        audio::MicrophoneProcessor processor;
+        const EchoTalk::Sent sent{cancelEcho(processor, played, heard), near};
+        EXPECT_LT(sent.nearLostPercent(26, 31), 5);
+    }
+}
+
 TEST(Echo, ThatEndsWithHeadphonesTakesNothingFromTheNearTalker) {
     const EchoTalk::Sent sent = talkIn({.echoDb = -12, .loudness = {{12, EchoRoom::Loudness::Unplugged}}});
     EXPECT_LT(sent.nearLostPercent(12, 17), 25);
