@@ -81,7 +81,9 @@ void EchoCanceller::cancel(EchoPath& path, Frame& microphone) {
     EchoFilter::Block left;
     std::ranges::transform(heard, echo, left.begin(), std::minus<>());
     if (isSwitchedOff(heard) && hasFarEndSpoken()) {
+        // The filter still holds half of the frame before.
         _residualFilter.process(microphone, {}, {}, false);
+        _gate.process(microphone, ResidualEchoGate::Near::Silent);
         return;
     }
     const Event event = observe(path);

@@ -236,6 +236,17 @@ TEST(Echo, TakesNothingFromTheFirstSentenceAfterAMuteKey) {
     }
 }
 
+TEST(Echo, IsNotHeardAtAMuteKey) {
+    const Sound played = speech(4);
+    for (const double mutedAt : {1.1, 2., 2.4}) {
+        Sound heard = EchoRoom{.delayMs = 120, .echoDb = -12, .ringsMs = 300}.echoOf(played);
+        std::fill(heard.begin() + ptrdiff_t(mutedAt * audio::SampleRate), heard.end(), 0);
+        audio::MicrophoneProcessor processor;
+        const Sound left = cancelEcho(processor, played, heard);
+        EXPECT_LT(levelDb(between(left, mutedAt, mutedAt + 0.01)), -80) << mutedAt;
+    }
+}
+
 TEST(Echo, LeavesAHeadsetsMicrophoneAlone) {
     const Sound near = speech(20, 1);
     audio::MicrophoneProcessor processor;
