@@ -47,7 +47,7 @@ bool MissedEcho::isCertain() const {
 }
 
 bool MissedEcho::isLasting() const {
-    return _likelyFrames > FramesToLast;
+    return _likelyFrames > FramesToLast && _certainFrames > 0;
 }
 
 } // namespace qivmme::audio
