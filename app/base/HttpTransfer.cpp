@@ -22,8 +22,11 @@ constexpr int IdleConnectionSeconds = 3;
 
 int inFlight = 0;
 
-QNetworkAccessManager& network() {
-    static QPointer<QNetworkAccessManager> manager;
+/// Each manager opens six connections to a server at most; what comes later waits.
+QNetworkAccessManager& network(const Request& request) {
+    static QPointer<QNetworkAccessManager> calls;
+    static QPointer<QNetworkAccessManager> pictures;
+    QPointer<QNetworkAccessManager>& manager = request.isPicture ? pictures : calls;
     if (!manager)
         manager = new QNetworkAccessManager(QCoreApplication::instance());
     return *manager;
@@ -100,11 +103,11 @@ QNetworkReply* send(const Request& request) {
     outgoing.setTransferTimeout(int(request.timeout.count()));
     outgoing.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute, IdleConnectionSeconds);
     if (request.method == "GET")
-        return network().get(outgoing);
+        return network(request).get(outgoing);
     outgoing.setHeader(QNetworkRequest::ContentTypeHeader, request.contentType);
     // An empty body is never read, so it couldn't refuse to be sent again. A lone separator is an empty form too.
     auto* body = new OneShotBody(request.body.isEmpty() ? "&" : request.body);
-    QNetworkReply* reply = network().post(outgoing, body);
+    QNetworkReply* reply = network(request).post(outgoing, body);
     body->setParent(reply);
     return reply;
 }

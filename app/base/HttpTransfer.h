@@ -14,6 +14,8 @@ struct Request {
     QByteArray body = {};
     /// Gets all that has come of the answer, each time that more has.
     std::function<void(const QByteArray&)> onProgress = {};
+    /// Pictures have connections of their own, or the calls of the service would wait until all of them have come.
+    bool isPicture = false;
 };
 
 struct Reply {

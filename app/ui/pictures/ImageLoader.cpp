@@ -138,8 +138,12 @@ bool ImageLoader::isDecoding() {
 
 Signal<QImage> ImageLoader::obtain(const QString& url, const Progress& onProgress) {
     const QString path = pathOf(url);
-    const Signal<QImage> fromNetwork = download(
-        {.method = "GET", .url = QUrl(url), .timeout = HttpClient::DefaultTimeout, .onProgress = onProgress}, path);
+    const Signal<QImage> fromNetwork = download({.method = "GET",
+                                                 .url = QUrl(url),
+                                                 .timeout = HttpClient::DefaultTimeout,
+                                                 .onProgress = onProgress,
+                                                 .isPicture = true},
+                                                path);
     const Signal<QImage> fromDisk =
         QFile::exists(path) ? inBackground([path] { return readFromDisk(path); }) : Signal<QImage>::just({});
     return fromDisk

@@ -1,3 +1,4 @@
+#include "app/base/HttpClient.h"
 #include "app/base/Jpeg.h"
 #include "app/ui/pictures/Blur.h"
 #include "app/ui/pictures/ImageLoader.h"
@@ -96,6 +97,17 @@ TEST_F(RemotePictures, AFailureIsNotRememberedAndLocalFilesAreNotRead) {
     const support::TempDir folder;
     support::writeFile(folder / "own.png", pngData(plain(Qt::red)).toStdString());
     support::errorOf(loader.load(QUrl::fromLocalFile((folder / "own.png").c_str()).toString()));
+}
+
+TEST_F(RemotePictures, ThatAreSlowDoNotHoldUpTheCallsOfTheService) {
+    DisposeBag loads;
+    for (int number = 0; number < 20; ++number)
+        ImageLoader::shared().load(url(QString("slow-%1").arg(number))).subscribe(loads);
+    ASSERT_TRUE(support::runUntil([this] { return server.requests.size() >= 6; }));
+    server.answer("{}");
+    HttpClient client;
+    client.setTimeout(5s);
+    EXPECT_TRUE(support::valueOf(client.get(url("call"))).body.isObject());
 }
 
 TEST_F(RemotePictures, ALateAnswerNeverReachesAViewThatShowsAnother) {
