@@ -102,6 +102,8 @@ QNetworkReply* send(const Request& request) {
     QNetworkRequest outgoing(request.url);
     outgoing.setTransferTimeout(int(request.timeout.count()));
     outgoing.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute, IdleConnectionSeconds);
+    // HTTP/2 would put all requests on one connection, and they would all wait on it when it is dead.
+    outgoing.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     if (request.method == "GET")
         return network(request).get(outgoing);
     outgoing.setHeader(QNetworkRequest::ContentTypeHeader, request.contentType);

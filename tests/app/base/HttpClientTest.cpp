@@ -119,6 +119,17 @@ TEST_F(Http, DoesNotKeepAnIdleConnection) {
     EXPECT_TRUE(runUntil([&] { return server.closedConnections == 1; }));
 }
 
+TEST_F(Http, OneConnectionThatHangsHoldsUpNoOtherRequestAlsoOverTls) {
+    QTcpServer silent;
+    int connections = 0;
+    QObject::connect(&silent, &QTcpServer::newConnection, [&] { ++connections; });
+    ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+    const HttpClient encrypted(QString("https://127.0.0.1:%1").arg(silent.serverPort()));
+    const Recorder first(encrypted.get("x"));
+    const Recorder second(encrypted.get("x"));
+    EXPECT_TRUE(runUntil([&] { return connections == 2; }));
+}
+
 TEST_F(Http, FollowsOnlyWebAddresses) {
     const auto redirectTo = [&](const QByteArray& target) {
         server.answerRaw("HTTP/1.1 302 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: " + target +
