@@ -32,14 +32,14 @@ Signal<QImage> crop(ViewController& presenter, const QImage& photo) {
     return Signal<QImage>([&presenter, photo](const Sink<QImage>& sink) {
         const auto cropper =
             loadFromNibFile<ImageCropper>(photo, QRect(0, 100, screenSize().width(), screenSize().height() / 2));
-        const auto leave = [&presenter, sink](const QImage& cropped) {
-            presenter.dismissViewController(
+        // The presenter may have gone from under the cropper, which must close all the same.
+        const auto leave = [&cropper = *cropper, sink](const QImage& cropped) {
+            cropper.dismissViewController(
                 true, [sink, cropped] { cropped.isNull() ? sink.complete() : sink.succeed(cropped); });
         };
-        // Only the first answer counts: a second dismissal would take the presenter away.
         merge(cropper->finished(), cropper->cancelled().map([] { return QImage(); }))
             .first()
-            .subscribe(presenter.bag(), leave);
+            .subscribe(cropper->bag(), leave);
         presenter.presentViewController(cropper);
     });
 }

@@ -2,6 +2,7 @@
 #include "app/data/Job.h"
 #include "app/data/TradeSpecies.h"
 #include "app/profile/user/UserInfoHeadView.h"
+#include "app/shell/platform/Device.h"
 #include "tests/app/market/MarketTest.h"
 
 #include <QJsonArray>
@@ -331,6 +332,20 @@ TEST_F(Profile, AnUploadLandsOnThePhotoThatItWasPickedFor) {
     EXPECT_FALSE(user.sees("提交"));
     user.tap("姓名");
     EXPECT_EQ(user.screenName(), "SellerVC");
+}
+
+TEST_F(Profile, TheCropperClosesThoughAPushHasLedTheUserAwayFromItsForm) {
+    for (const char* button : {"取消", "确定"}) {
+        openMine("tipView");
+        user.scrollToEnd();
+        user.tap("photoButtons_0");
+        user.answer("拍照");
+        Device::shared().remoteNotifications.send();
+        user.answer("是");
+        user.tap(button);
+        EXPECT_EQ(user.screenName(), "MessageListVC");
+    }
+    EXPECT_THAT(service.requests("api/attachment/upload"), IsEmpty());
 }
 
 TEST_F(Profile, AFormOfTheUsersOwnDataIsNotForTheNextUser) {
