@@ -152,10 +152,8 @@ void SettingsVC::askToUnbind(SocialType type, const QString& name) {
 
 void SettingsVC::changeBinding(const Signal<bool>& change, const QString& failureTitle) {
     // A refusal too may mean that the rows are out of date.
-    whileLoading(change)
-        .onError(Alert::reporter(failureTitle))
-        .subscribe(
-            bag(), [this] { initCheckBindStatus(); }, [this] { initCheckBindStatus(); });
+    const auto check = [this] { initCheckBindStatus(); };
+    submit(change.onError(Alert::reporter(failureTitle)).onError(check), check);
 }
 
 void SettingsVC::logout() {

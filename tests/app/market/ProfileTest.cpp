@@ -136,6 +136,13 @@ TEST_F(Profile, AChangeComesToItsEndThoughTheUserHasLeftItsScreen) {
     EXPECT_EQ(service.requests("api/tag/create").size(), 1u);
     openMine("关注Tavren");
     EXPECT_EQ(refusalOf("api/fans/delete_user", [this] { user.tap("取消关注"); }), "取消关注失败/忙");
+    openMine("设置");
+    EXPECT_EQ(refusalOf("api/connect/delete",
+                        [this] {
+                            user.tap("微信");
+                            user.answer("确定");
+                        }),
+              "解除绑定失败/忙");
     openMine("tipView");
     user.scrollToEnd();
     EXPECT_EQ(refusalOf("api/attachment/upload", [this] { pickPhoto("photoButtons_0"); }), "上传头像失败/忙");
