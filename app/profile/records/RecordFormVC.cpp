@@ -4,6 +4,7 @@
 #include "app/base/Dates.h"
 #include "app/shell/pickers/Pickers.h"
 #include "app/shell/pickers/TimePickerView.h"
+#include "app/shell/routes/Slots.h"
 
 namespace mirovo {
 
@@ -28,12 +29,12 @@ RecordFormVC::RecordFormVC(Description description, Values initial)
     action("doStartDate:", [this] { chooseDate(*_startRow); });
     action("doEndDate:", [this] { isLast() ? endEditing(view()) : chooseDate(*_endRow); });
     action("doLast:", [this] { setLast(!isLast()); });
-    action("deleteClick:", [this] { submit(remove(), [this] { popSelf(); }); });
+    action("deleteClick:", [this] { finish(remove()); });
 }
 
 void RecordFormVC::viewDidLoad() {
     setTitle(_description.title);
-    _saveButton = &navigationBar().addRightButton("保存", {}, [this] { saveClick(); });
+    _saveButton = &navigationBar().addRightButton("保存", {}, [this] { finish(save(values())); });
     _saveButton->setTitleColor(theme::DisabledBarText, Button::Disabled);
     _placeLabel->setText(_description.placeCaption);
     _placeField->setPlaceholderText("请输入" + _description.placeCaption);
@@ -90,8 +91,10 @@ RecordFormVC::Values RecordFormVC::values() const {
     return {_placeField->text(), _subjectField->text(), period, _degreeRow->value()};
 }
 
-void RecordFormVC::saveClick() {
-    submit(save(values()), [this] { popSelf(); });
+void RecordFormVC::finish(const Signal<Unit>& change) {
+    // Nobody would be told that the service refuses it for want of a login.
+    if (requireLogin(*this))
+        submit(change, [this] { popSelf(); });
 }
 
 } // namespace mirovo

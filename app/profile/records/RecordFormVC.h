@@ -46,7 +46,7 @@ private:
     void chooseDate(ChoiceRow& row);
     void setLast(bool isLast);
     bool isLast() const { return _lastButton->isSelected(); }
-    void saveClick();
+    void finish(const Signal<Unit>& change);
 
     Outlet<Label> _placeLabel{this, "placeLabel"};
     Outlet<TextField> _placeField{this, "placeField"};

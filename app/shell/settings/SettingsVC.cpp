@@ -6,7 +6,7 @@
 #include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/platform/SinaWeiboClass.h"
 #include "app/shell/platform/WeChatClass.h"
-#include "app/shell/routes/Routes.h"
+#include "app/shell/routes/Slots.h"
 #include "app/ui/Screen.h"
 
 #include <QCoreApplication>
@@ -19,13 +19,6 @@ namespace {
 
 const QString untitled = " ";
 const QString socialSection = "社交账号绑定";
-
-TapBlock checkIdentityFor(CaptchaType purpose) {
-    return [purpose](const NINibCellObject&, ViewController& target, IndexPath) {
-        target.push(screenFor(route::IdentityCheck{purpose}));
-        return true;
-    };
-}
 
 void forgetLogin(const Ref<User>& user) {
     ModelCenter& center = ModelCenter::sharedCenter();
@@ -82,22 +75,33 @@ TableModelPtr SettingsVC::configDataSourceWithObject(const QVariantMap& rowData)
     const auto row = [&](const QString& key, auto tap) {
         return actions().attachToObject(NINibCellObject::objectWithNib("SettingsCell", rowData[key].toMap()), tap);
     };
+    // The login may have expired under this screen.
+    const auto ownRow = [&](const QString& key, std::function<void()> open) {
+        return row(key, [this, open = std::move(open)] {
+            if (requireLogin(*this))
+                open();
+        });
+    };
+    const auto checkIdentityFor = [this](CaptchaType purpose) {
+        return [this, purpose] { push(screenFor(route::IdentityCheck{purpose})); };
+    };
     std::vector<TableViewModel::Entry> entries;
     const auto addSection = [&](const QString& title, std::initializer_list<Row> rows) {
         entries.emplace_back(title);
         entries.insert(entries.end(), rows.begin(), rows.end());
     };
 
-    addSection(untitled, {row("kPhone", checkIdentityFor(CaptchaType::ChangePhone))});
+    addSection(untitled, {ownRow("kPhone", checkIdentityFor(CaptchaType::ChangePhone))});
     if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); user && user->isApprovedHost()) {
         const bool hasOne = user->havePaypassword().toInt() != 0;
-        addSection(untitled, {row("kPayPassword", checkIdentityFor(hasOne ? CaptchaType::ChangePayPassword
-                                                                          : CaptchaType::SetPayPassword))});
+        addSection(untitled, {ownRow("kPayPassword", checkIdentityFor(hasOne ? CaptchaType::ChangePayPassword
+                                                                             : CaptchaType::SetPayPassword))});
     }
-    addSection(socialSection, {row("kWeibo", [this] { touchWeibo(); }), row("kWeixin", [this] { touchWechat(); })});
+    addSection(socialSection,
+               {ownRow("kWeibo", [this] { touchWeibo(); }), ownRow("kWeixin", [this] { touchWechat(); })});
     addSection(untitled, {row("kAbout", XKPushNibControllerAction("AboutUsVC")),
-                          row("kFeedback", XKPushNibControllerAction("FeedbackVC"))});
-    addSection(untitled, {row("kPassword", XKPushNibControllerAction("ResettingPasswordVC"))});
+                          ownRow("kFeedback", [this] { push(loadScreen("FeedbackVC")); })});
+    addSection(untitled, {ownRow("kPassword", [this] { push(loadScreen("ResettingPasswordVC")); })});
     addSection(untitled,
                {actions().attachToObject(NINibCellObject::objectWithNib("TextCenterCell"), [this] { logout(); })});
     return makeModel(entries);

@@ -136,10 +136,15 @@ TEST_F(SettingsScreen, ALogoutThatIsAnsweredLateLeavesTheNextLogin) {
     EXPECT_THAT(platform.calls, ElementsAre("client.logout", "client.login 101"));
 }
 
-TEST_F(SettingsScreen, CanBeLeftAfterTheLoginExpiredUnderIt) {
+TEST_F(SettingsScreen, AsksForALoginAndCanBeLeftAfterTheOneBeforeHasExpired) {
     service.misbehave("api/connect/check", Fault::expiredLogin());
     open(Guest);
     user.answer("取消");
+    for (const char* row : {"手机", "微博", "微信", "意见反馈", "修改密码"}) {
+        user.tap(row);
+        EXPECT_EQ(user.screenName(), "Login") << row;
+        user.tap("关闭");
+    }
     logOut();
     EXPECT_TRUE(user.sees("登录"));
 }

@@ -260,6 +260,18 @@ TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     EXPECT_EQ(center.loginUser()->jobs().front()->company(), "远山");
 }
 
+TEST_F(Profile, ARecordIsNeitherSavedNorDeletedWithoutALogin) {
+    openMine("tipView");
+    user.tap("工作经历");
+    user.tap("拾光文化");
+    center.setLoginUser(nullptr);
+    for (const char* button : {"保存", "删除"}) {
+        user.tap(button);
+        EXPECT_EQ(user.screenName(), "LoginVC") << button;
+        window.visibleViewController()->dismissViewController();
+    }
+}
+
 TEST_F(Profile, ARecordIsDeletedAndCreatedThoughTheUserHasLeftTheList) {
     const auto leaveAtOnce = [this](const QString& path, const QString& button) {
         whileHeld(path, [&] {
