@@ -69,7 +69,7 @@ private:
         };
         const auto failed = [this](const Error& error) {
             _weChatOverlay.dispose();
-            if (error.code != WeChatClass::Cancelled && error.code != WeChatClass::Refused)
+            if (!WeChatClass::isUsersChoice(error))
                 tellWhy(error);
         };
         _authorisation = WeChatClass::shared()

@@ -17,6 +17,7 @@ public:
     /// The codes of the errors that the user brings about.
     static constexpr int Cancelled = -2;
     static constexpr int Refused = -4;
+    static bool isUsersChoice(const Error& error) { return error.code == Cancelled || error.code == Refused; }
 
     virtual void registerApp(const QString& /*appId*/) {}
     virtual bool isInstalled() const { return false; }

@@ -19,6 +19,7 @@ namespace {
 
 const QString untitled = " ";
 const QString socialSection = "社交账号绑定";
+constexpr auto BindingFailed = "绑定失败";
 
 void forgetLogin(const Ref<User>& user) {
     ModelCenter& center = ModelCenter::sharedCenter();
@@ -138,13 +139,18 @@ void SettingsVC::touchWechat() {
         return Alert::show("未安装微信", "请先安装微信", "确认");
     const auto asking = WeChatClass::shared().sendAuth(WeChatClass::UserInfoScope, "234",
                                                        Settings::value(Settings::WeChatAppId), *this);
-    whileLoading(ModelCenter::sharedCenter().whileLoginLasts(asking)).subscribe(bag(), [this](const QJsonObject& user) {
+    const auto bind = [this](const QJsonObject& user) {
         bindTheThirdWitnOpenId(user["openid"].toString(), SocialType::WeChat);
-    });
+    };
+    const auto tellWhy = [](const Error& error) {
+        if (!WeChatClass::isUsersChoice(error))
+            Alert::show(BindingFailed, error, "确认");
+    };
+    whileLoading(ModelCenter::sharedCenter().whileLoginLasts(asking)).subscribe(bag(), bind, tellWhy);
 }
 
 void SettingsVC::bindTheThirdWitnOpenId(const QString& openId, SocialType type) {
-    changeBinding(User::bindTheThirdWithType(type, openId), "绑定失败");
+    changeBinding(User::bindTheThirdWithType(type, openId), BindingFailed);
 }
 
 void SettingsVC::askToUnbind(SocialType type, const QString& name) {

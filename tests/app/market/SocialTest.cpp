@@ -118,6 +118,15 @@ TEST_F(Social, ALateAnswerBindsNothingToWhoeverHasSignedInMeanwhile) {
     }
 }
 
+TEST_F(Social, TheSettingsTellWhyAWeChatAccountWasNotBound) {
+    become(Host);
+    openMine("设置");
+    service.misbehave("social/sns/oauth2/access_token", Fault::cut());
+    user.tap("微信");
+    user.answer("以“林知远”授权");
+    EXPECT_EQ(alert(), "绑定失败/请求任务超时");
+}
+
 TEST_F(Social, WeiboAnswersWithTheProfileOrWithoutIt) {
     const auto authorize = [this](const QString& button) {
         WeiboAuthorization answer{.code = 1};
