@@ -1,5 +1,6 @@
 #include "app/shell/account/AccountScreen.h"
 
+#include "app/data/ModelCenter.h"
 #include "app/ui/screens/KeyboardUtil.h"
 
 namespace mirovo {
@@ -39,6 +40,11 @@ void AccountScreen::enableWhile(Button& button, const Signal<bool>& valid) {
 void AccountScreen::popToRoot() {
     if (NavigationController* navigation = navigationController())
         navigation->popToRootViewController();
+}
+
+void AccountScreen::popToChangedProfile() {
+    ModelCenter::sharedCenter().refreshList.execute();
+    popToRoot();
 }
 
 void AccountScreen::keepAboveKeyboard(const QWidget& view) {

@@ -15,6 +15,8 @@ protected:
 
     void hideKeyboard() { endEditing(view()); }
     void popToRoot();
+    /// After a change to the profile, which the personal centre then shows, also when the user has gone back to it.
+    void popToChangedProfile();
 
     /// While the screen shows, the window moves up as far as it takes to keep `view` clear of the keyboard.
     void keepAboveKeyboard(const QWidget& view);

@@ -27,7 +27,8 @@ void ForgetPasswordVC::viewDidLoad() {
 
 void ForgetPasswordVC::touchNext() {
     if (_changesPhone)
-        submit(_viewModel->changePhone().onError(Alert::reporter("修改失败", "好的")), [this] { popToRoot(); });
+        submit(_viewModel->changePhone().onError(Alert::reporter("修改失败", "好的")),
+               [this] { popToChangedProfile(); });
     else
         submit(_viewModel->validateCaptcha().onError(Alert::reporter("验证失败", "好的")),
                [this] { push(loadFromNibFile<ResettingPasswordVC>(_viewModel)); });

@@ -22,7 +22,7 @@ void SetPayPasswordVC::viewDidLoad() {
 }
 
 void SetPayPasswordVC::tochCommit() {
-    submit(_viewModel.setupApplyPassword().onError(Alert::reporter("错误提示")), [this] { popToRoot(); });
+    submit(_viewModel.setupApplyPassword().onError(Alert::reporter("错误提示")), [this] { popToChangedProfile(); });
 }
 
 MIROVO_REGISTER(SetPayPasswordVC);

@@ -189,7 +189,18 @@ TEST_F(Profile, AListLoadsAnewForAChangeWhoseAnswerComesAfterTheReturnToIt) {
         user.tap("icn_share");
         user.tap("删除话题");
     };
+    const auto changePhone = [this] {
+        user.tap("手机");
+        user.type("loginPasswordField", Guest.password);
+        user.tap("captchaBtn");
+        user.type("captchaField", service.lastSmsCode(Guest.telephone));
+        user.tap("下一步");
+        user.type("phoneField", "13912345678");
+        user.tap("captchaBtn");
+        user.type("captchaField", service.lastSmsCode("13912345678"));
+    };
     const std::tuple<Account, QString, std::function<void()>, QString, QString, int> changes[] = {
+        {Guest, "设置", changePhone, "完成", "api/user/change_telephone", 1},
         {Host, "我的收入", fillInWithdrawal, "确认提现", "api/user/withdraw", 1},
         {Host, "我的收入", fillInWithdrawal, "确认提现", "api/user/withdraw", 2},
         {Host, "我的话题", askToDeleteTopic, "删除", "api/topic/delete", 1},
