@@ -1,9 +1,13 @@
 #include "app/base/HttpTransfer.h"
 
+#include "app/base/Combine.h"
+#include "app/base/MainQueue.h"
 #include "app/base/Urls.h"
+#include "rtc/src/toolbox/SourceAddress.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QHostInfo>
 #include <QLoggingCategory>
 #include <QMetaEnum>
 #include <QNetworkAccessManager>
@@ -19,6 +23,10 @@ Q_LOGGING_CATEGORY(log, "mirovo.http", QtInfoMsg)
 /// A kept connection dies without notice when the phone's address changes, and the next request would wait on it until
 /// its time-out. So one is kept only for requests that follow each other closely.
 constexpr int IdleConnectionSeconds = 3;
+
+constexpr auto RouteInterval = 1s;
+/// How long a form waits on for its answer after a change of network, which the connection may have outlived.
+constexpr auto LastWait = 5s;
 
 int inFlight = 0;
 
@@ -149,13 +157,44 @@ void start(const Request& request, const Sink<Reply>& sink) {
     });
 }
 
+/// Sends when packets to the server begin to leave from another address, as in another network. What is under way over
+/// the old one mostly gets no answer, and Qt would wait for it until the time-out.
+Signal<Unit> routeChanges(const QUrl& url) {
+    return Signal<Unit>([host = url.host()](const Sink<Unit>& sink) {
+        const auto watch = [sink](const QHostAddress& server) {
+            const auto source = [server = server.toString().toStdString()] { return rtc::sourceAddressFor(server); };
+            sink.keep(MainQueue::every(RouteInterval, [sink, source, last = source()]() mutable {
+                const std::string now = source();
+                if (!now.empty() && std::exchange(last, now) != now)
+                    sink.send({});
+            }));
+        };
+        // Of an address Qt would look up the name.
+        if (const QHostAddress server(host); !server.isNull())
+            return watch(server);
+        QHostInfo::lookupHost(host, QCoreApplication::instance(), [watch](const QHostInfo& server) {
+            if (!server.addresses().isEmpty())
+                watch(server.addresses().constFirst());
+        });
+    });
+}
+
 } // namespace
 
 Signal<Reply> transfer(Request request) {
     if (!isWebUrl(request.url))
         return Signal<Reply>::fail(Error::described(Error::urlDomain, qint64(UrlError::UnsupportedUrl),
                                                     "Not an http or https address: " + maskedUrl(request.url)));
-    return Signal<Reply>([request = std::move(request)](const Sink<Reply>& sink) { start(request, sink); });
+    const Signal<Unit> changes = routeChanges(request.url);
+    const bool mayRepeat = request.method == "GET";
+    const Signal<Reply> once([request = std::move(request)](const Sink<Reply>& sink) { start(request, sink); });
+    if (mayRepeat)
+        return changes.startWith({}).switchMap([once] { return once; }).first();
+    const auto giveUp = [] {
+        return Signal<Reply>::fail(Error::described(Error::urlDomain, qint64(UrlError::TimedOut), "other network"));
+    };
+    const Signal<int> lastWait = changes.first().flatMap([] { return MainQueue::interval(LastWait); });
+    return merge(once, lastWait.flatMap(giveUp)).first();
 }
 
 } // namespace mirovo::http
