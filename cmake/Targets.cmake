@@ -154,12 +154,10 @@ function(mirovo_test name)
         NO_PRETTY_VALUES PROPERTIES TIMEOUT 400 PROCESSORS ${arg_CORES})
 endfunction()
 
-add_custom_target(benchmarks)
 function(mirovo_benchmark name)
     _mirovo_arguments(${ARGN})
     add_executable(bench_${name} ${arg_SOURCES})
     _mirovo_configure(bench_${name} bench_support)
-    add_dependencies(benchmarks bench_${name})
 endfunction()
 
 add_custom_target(fuzzers)

@@ -6,7 +6,6 @@
 namespace qivmme::rtp {
 namespace {
 
-constexpr size_t MaxCsrcs = 15;
 constexpr size_t RtxHeaderLength = 2;
 constexpr int64_t HistoryMs = 2000;
 constexpr size_t MaxHistoryPackets = 1024;
@@ -23,11 +22,6 @@ uint16_t firstSequence() {
 
 Sender::Sender(int clockRate) : _ssrc((rtc::secureRandom<uint32_t>() | 1) << StreamBits), _clockRate(clockRate) {}
 
-void Sender::setCsrcs(std::vector<uint32_t> csrcs) {
-    _csrcs = std::move(csrcs);
-    _csrcs.resize(std::min(_csrcs.size(), MaxCsrcs));
-}
-
 void Sender::setHistory(bool on) {
     _keepsHistory = on;
     if (!on)
@@ -36,7 +30,7 @@ void Sender::setHistory(bool on) {
 }
 
 size_t Sender::maxOverhead() const {
-    return FixedHeaderLength + 4 * _csrcs.size() + _extensions.maxBlockLength() + (_rtxType ? RtxHeaderLength : 0);
+    return FixedHeaderLength + _extensions.maxBlockLength() + (_rtxType ? RtxHeaderLength : 0);
 }
 
 Sender::Stream& Sender::stream(uint8_t number) {
@@ -50,10 +44,8 @@ OutgoingPacket Sender::send(const Payload& payload, int64_t nowMs) {
     Stream& from = stream(payload.stream);
     rtc::Bytes header;
     rtc::ByteWriter out(header);
-    out.u8(static_cast<uint8_t>(0x80 | _csrcs.size())).u8(payload.marker ? 0x80 : 0);
+    out.u8(0x80).u8(payload.marker ? 0x80 : 0);
     out.u16(from.nextSequence++).u32(payload.timestamp).u32(_ssrc + payload.stream);
-    for (const uint32_t csrc : _csrcs)
-        out.u32(csrc);
     if (_extensions.BuildHeaderExtensionBlock(header, payload.marker, payload.elements, nowMs) != 0)
         header[0] |= 0x10;
     OutgoingPacket outgoing{RtpPacket::parse(std::move(header))->withPayload(payload.type, payload.data), payload.info};

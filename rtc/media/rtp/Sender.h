@@ -47,7 +47,6 @@ public:
     uint32_t ssrc() const { return _ssrc; }
     bool owns(uint32_t ssrc) const { return ssrc >> StreamBits == _ssrc >> StreamBits; }
     void setClockRate(int clockRate) { _clockRate = clockRate; }
-    void setCsrcs(std::vector<uint32_t> csrcs);
     ExtensionWriter& extensions() { return _extensions; }
     /// Keeps the packets of the last two seconds, to answer NACKs.
     void setHistory(bool on);
@@ -93,7 +92,6 @@ private:
 
     const uint32_t _ssrc;
     int _clockRate;
-    std::vector<uint32_t> _csrcs;
     ExtensionWriter _extensions;
     bool _keepsHistory = false;
     std::optional<uint8_t> _rtxType;
