@@ -8,7 +8,6 @@ find_package(CURL REQUIRED)
 find_package(EXPAT REQUIRED)
 find_package(LibArchive REQUIRED)
 find_package(OpenSSL REQUIRED COMPONENTS Crypto)
-find_package(ZLIB REQUIRED)
 pkg_check_modules(Httplib REQUIRED IMPORTED_TARGET cpp-httplib)
 pkg_check_modules(JsonC REQUIRED IMPORTED_TARGET json-c)
 
