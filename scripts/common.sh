@@ -1,5 +1,7 @@
 # What ./run, ./test and ./bench share. Sourced; leaves the shell in the project's top folder.
 set -euo pipefail
+# Tests run in folders of their own.
+[ -z "${MIROVO_SHOTS:-}" ] || export MIROVO_SHOTS=$(realpath -m -- "$MIROVO_SHOTS")
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 jobs=${MIROVO_JOBS:-$(nproc)}
