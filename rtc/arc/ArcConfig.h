@@ -7,8 +7,8 @@
 #include <string_view>
 
 // The settings of the access API. They work on any thread, whether the module runs or not. The access entry and the
-// application key are read at Arc_AcOpen, the others at each Arc_AcSignIn. Until they are set, they
-// are the settings "arc.access_entry", "arc.app_key", "arc.user_uri", "arc.password" and "arc.domain".
+// application key are read at Arc_AcOpen, the others at each Arc_AcSignIn. Until they are set, they are the settings
+// "arc.access_entry", "arc.app_key", "arc.user_uri", "arc.password" and "arc.domain".
 
 /// The bits of the session id mode. With neither the id is "<>".
 enum ARC_SESS_ID_MODE : uint32_t {

@@ -11,9 +11,9 @@
 
 // Media sessions by id, with up to seven streams each. Any thread may call, also from inside a call-back.
 //
-// Call-backs run with no lock held, on the framework's threads or inside Arc_McSend, and must neither block nor
-// make a synchronous call. One that is
-// under way may still arrive after its stream or session has gone, so it should own what it uses.
+// Call-backs run with no lock held, on the framework's threads or inside Arc_McSend, and must neither block nor make a
+// synchronous call. One that is under way may still arrive after its stream or session has gone, so it should own what
+// it uses.
 
 using ARC_MC_ID = uint32_t;
 

@@ -19,7 +19,7 @@ public:
     void setDelegate(TableViewDelegate* delegate);
     void reloadData();
 
-    /// For rows whose height the delegate leaves open; `automaticDimension` at first.
+    /// For rows whose height the delegate leaves open; `AutomaticDimension` at first.
     double rowHeight() const { return _rowHeight; }
     void setRowHeight(double height) { _rowHeight = height; }
     void setEstimatedRowHeight(int height) { _estimatedRowHeight = height; }
