@@ -215,22 +215,20 @@ void measureSoak() {
 } // namespace
 
 int main(int argc, char** argv) try {
-    const std::pair<std::string_view, void (*)()> scenes[] = {{"steps", measureSteps},
-                                                              {"clean", measureClean},
-                                                              {"loss5", [] { measureLoss(5); }},
-                                                              {"loss20", [] { measureLoss(20); }},
-                                                              {"narrow", measureNarrow},
-                                                              {"outage10", measureOutage},
-                                                              {"outage25", measureLongOutage},
-                                                              {"nat", measureNewPorts},
-                                                              {"tcponly", measureTcpOnly},
-                                                              {"mtu", measureTunnel},
-                                                              {"six", measureSix},
-                                                              {"soak", measureSoak},
-                                                              {"echo", measureEcho}};
-    for (const auto& [name, measure] : scenes)
-        if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
-            measure();
+    return bench::runScenes(argc, argv,
+                            {{"steps", measureSteps},
+                             {"clean", measureClean},
+                             {"loss5", [] { measureLoss(5); }},
+                             {"loss20", [] { measureLoss(20); }},
+                             {"narrow", measureNarrow},
+                             {"outage10", measureOutage},
+                             {"outage25", measureLongOutage},
+                             {"nat", measureNewPorts},
+                             {"tcponly", measureTcpOnly},
+                             {"mtu", measureTunnel},
+                             {"six", measureSix},
+                             {"soak", measureSoak},
+                             {"echo", measureEcho}});
 } catch (const std::exception& failure) {
     std::cerr << "bench_meeting: " << failure.what() << '\n';
     return 1;

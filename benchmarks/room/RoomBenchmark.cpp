@@ -5,9 +5,7 @@
 #include "benchmarks/room/Picture.h"
 #include "benchmarks/room/SharedLink.h"
 #include "benchmarks/room/SlowLinks.h"
-
-#include <algorithm>
-#include <string_view>
+#include "benchmarks/support/Report.h"
 
 using namespace std::chrono_literals;
 
@@ -55,11 +53,14 @@ void measureFartherNetwork() {
 } // namespace
 
 int main(int argc, char** argv) {
-    const std::pair<std::string_view, void (*)()> scenes[] = {
-        {"loss0", [] { measureLoss(0); }},  {"loss5", [] { measureLoss(5); }}, {"loss20", [] { measureLoss(20); }},
-        {"narrow", measureNarrow},          {"shared", measureSharedLink},     {"stalls", measureStalls},
-        {"farther", measureFartherNetwork}, {"sound", measureSoundAlone},      {"picture", measurePicture}};
-    for (const auto& [name, measure] : scenes)
-        if (argc == 1 || std::count(argv + 1, argv + argc, name) > 0)
-            measure();
+    return bench::runScenes(argc, argv,
+                            {{"loss0", [] { measureLoss(0); }},
+                             {"loss5", [] { measureLoss(5); }},
+                             {"loss20", [] { measureLoss(20); }},
+                             {"narrow", measureNarrow},
+                             {"shared", measureSharedLink},
+                             {"stalls", measureStalls},
+                             {"farther", measureFartherNetwork},
+                             {"sound", measureSoundAlone},
+                             {"picture", measurePicture}});
 }

@@ -17,4 +17,20 @@ double percentile(std::vector<double> samples, double share) {
     return *nth;
 }
 
+int runScenes(int argc, char** argv, const std::vector<std::pair<std::string_view, std::function<void()>>>& scenes) {
+    const std::vector<std::string_view> wanted(argv + 1, argv + argc);
+    for (const std::string_view name : wanted)
+        if (std::ranges::none_of(scenes, [&](const auto& scene) { return scene.first == name; })) {
+            std::cerr << argv[0] << ": no scene '" << name << "'; there are:";
+            for (const auto& scene : scenes)
+                std::cerr << ' ' << scene.first;
+            std::cerr << '\n';
+            return 2;
+        }
+    for (const auto& [name, measure] : scenes)
+        if (wanted.empty() || std::ranges::count(wanted, name) > 0)
+            measure();
+    return 0;
+}
+
 } // namespace bench

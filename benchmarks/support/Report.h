@@ -1,7 +1,9 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace bench {
@@ -11,6 +13,9 @@ void report(std::string_view name, double value, std::string_view unit);
 
 /// The sample below which the given share (0 to 1) of all samples lies; there must be at least one.
 double percentile(std::vector<double> samples, double share);
+
+/// The part of a benchmark's main() that runs the scenes which its arguments name, or all. Returns the exit code.
+int runScenes(int argc, char** argv, const std::vector<std::pair<std::string_view, std::function<void()>>>& scenes);
 
 /// Real time since it was made, whatever a driven clock says.
 class Stopwatch {
