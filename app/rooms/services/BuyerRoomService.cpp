@@ -33,6 +33,7 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 void BuyerRoomService::prepareRoom() {
     startTimeForOffline();
     BaseRoomService::prepareRoom();
+    onSocketIsBackSig.subscribe(visitBag(), [this] { checkOrderState(); });
     onMemberDidJoinSig.subscribe(visitBag(), [this](const Ref<RoomMember>& member) {
         // The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
         if (_sendOnStartService && isHost(member->userId))

@@ -543,6 +543,18 @@ TEST_F(Meeting, AGuestWhoseSocketWasDownLearnsOfThePauseAndOfItsEnd) {
     }));
 }
 
+TEST_F(Meeting, AGuestWhoseSocketWasDownAtTheEndLearnsOfItOnceItIsBack) {
+    enterBoth();
+    valueOf(host->start());
+    serve(1s);
+    socket.disconnect(Guest.id);
+    ASSERT_TRUE(runUntil([&] { return guestSocket.socketStatus() == XKSocketManager::Status::Disconnected; }));
+    valueOf(host->stop());
+    valueOf(host->room()->closeLive(MeetingSlotId));
+    clock.advance(1s);
+    EXPECT_TRUE(runUntil([&] { return guest->ending() == Stop; }));
+}
+
 TEST_F(Meeting, TheConferenceGetsTheRoomsTextsAsTheyAreAndStartsItsPush) {
     const Ref<Room> room = roomAs(Host);
     room->password = "a\",\"b";
