@@ -6,6 +6,7 @@
 #include "app/data/Schedule.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/User.h"
+#include "app/rooms/FirstWithin.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/model/RoomErrors.h"
 
@@ -14,6 +15,8 @@ namespace mirovo {
 namespace {
 
 constexpr auto LongestClockSilence = 3s;
+/// The cloud may never answer, and the user can't leave a room that is still being entered.
+constexpr auto LongestEntry = 1min;
 
 Signal<Unit> renewStackLogin() {
     const Ref<User> user = ModelCenter::sharedCenter().loginUser();
@@ -105,7 +108,7 @@ Signal<Unit> BaseRoomService::enterRoom(const Ref<Room>& room) {
             return Unit();
         });
     const auto giveUp = resetOfThisVisit();
-    return duringVisit(steps).onEmpty(giveUp).onError(giveUp);
+    return duringVisit(firstWithin(LongestEntry, steps, roomError::JoinFailed)).onEmpty(giveUp).onError(giveUp);
 }
 
 Signal<Unit> BaseRoomService::joinConference() {

@@ -11,8 +11,6 @@ namespace {
 constexpr MainQueue::Duration FirstWait = 5s;
 constexpr MainQueue::Duration LongestWait = 5min;
 constexpr MainQueue::Duration LongestPatience = 5s;
-/// One that takes longer has got stuck.
-constexpr MainQueue::Duration LongestEntry = 3min;
 
 } // namespace
 
@@ -40,7 +38,6 @@ Signal<Unit> MeetingEnds::holdDuring(const SlotId& id, const Signal<Unit>& entry
             return entry.feed(sink);
         found->second.isHeld = true;
         sink.onDispose([this, id] { release(id); });
-        sink.keep(MainQueue::after(LongestEntry, [this, id] { release(id); }));
         whenAnswered().flatMap([entry] { return entry; }).feed(sink);
     });
 }

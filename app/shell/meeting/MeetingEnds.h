@@ -23,8 +23,8 @@ public:
     /// Whether the service has yet to record the end of that meeting.
     bool isOwed(const SlotId& id) const { return _ends.contains(id); }
     /// For the host's way back into that meeting: its end isn't sent while `entry` runs, which begins once the service
-    /// has answered a request under way, or after a few seconds. An entry that fails, is given up or takes too long
-    /// changes nothing: the end is sent again.
+    /// has answered a request under way, or after a few seconds. An entry that fails or is given up changes
+    /// nothing: the end is sent again.
     Signal<Unit> holdDuring(const SlotId& id, const Signal<Unit>& entry);
     /// The host goes on with the meeting, so an end that isn't recorded yet no longer counts.
     void withdraw(const SlotId& id) { _ends.erase(id); }

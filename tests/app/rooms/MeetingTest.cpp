@@ -609,6 +609,13 @@ TEST_F(Meeting, AFailedEntryLeavesNothingBehind) {
     expectGone(Host.id);
 
     socket.misbehave({});
+    conference.isSilent = true;
+    const Recorder endless(host->enterRoom(roomAs(Host)));
+    clock.advance(1min);
+    EXPECT_EQ(endless.error, roomError::JoinFailed);
+    expectGone(Host.id);
+
+    conference.isSilent = false;
     valueOf(host->enterRoom(roomAs(Host)));
 }
 
