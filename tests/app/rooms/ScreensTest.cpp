@@ -694,6 +694,28 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
     EXPECT_FALSE(user.sees("关闭视频")) << "a guest off the socket can't be told";
 }
 
+TEST_F(RoomScreens, OverASlowConnectionOneGuestIsWatchedAtATimeAndTheVideoClosesAtOnce) {
+    open(roomAs(Host));
+    const auto host = service(RoomService::Role::Seller);
+    std::vector<std::unique_ptr<SocketPeer>> guests;
+    for (const Ref<RoomMember>& guest : {host->members()[0], host->members()[1]}) {
+        conference.add(guest->userId);
+        guests.push_back(std::make_unique<SocketPeer>(MeetingSlotId, guest->userId));
+        ASSERT_TRUE(runUntil([&] { return guest->confInfo && !guest->socketId.isEmpty(); }));
+    }
+    socket.misbehave({.holdsEchoes = true});
+    user.tap("avatarBtns_0");
+    user.tap("查看视频");
+    EXPECT_TRUE(user.isLoading()) << "another guest could be asked, and their pictures would take turns";
+    socket.misbehave({});
+    user.waitUntil([&] { return user.sees("关闭视频"); }, "the overlay");
+
+    socket.misbehave({.holdsEchoes = true});
+    user.tap("hideVideoBtn");
+    EXPECT_FALSE(user.sees("关闭视频"));
+    EXPECT_TRUE(guests[0]->hears(DisableVideo));
+}
+
 TEST_F(RoomScreens, AMinimisedRoomGivesWayToAnotherAndIsEnteredAnewWhenItWasLost) {
     open(roomAs(Host));
     user.back();

@@ -92,7 +92,7 @@ private:
     }
 
     void doVideoAction(const Ref<RoomMember>& guest) {
-        sellerService().enableVideoFor(guest).subscribe(bag(), [this, guest] {
+        whileLoading(sellerService().enableVideoFor(guest)).subscribe(bag(), [this, guest] {
             if (!guest->confInfo)
                 return;
             _watchedGuest = guest;
@@ -105,13 +105,9 @@ private:
 
     // It closes whether or not the guest is still there to be told.
     void hideVideoAction() {
-        sellerService()
-            .disableVideoFor(_watchedGuest)
-            .finally([this, guest = _watchedGuest] {
-                _frontgroundView->hide();
-                guest->stopRender();
-            })
-            .subscribe(bag());
+        (void)sellerService().disableVideoFor(_watchedGuest);
+        _frontgroundView->hide();
+        _watchedGuest->stopRender();
     }
 
     void doHandAction(RoomMember& guest) {
