@@ -192,6 +192,9 @@ TEST_F(Profile, StartsFromASocialAccount) {
 
 TEST_F(Profile, ASocialPictureThatComesLateGivesWayOnlyToAnOwnPhoto) {
     const QString picture = service.actAs(Host)->avatar();
+    // Nobody waits for the list of cities below.
+    CityManager::sharedManager().getCityList();
+    user.settle();
     for (const bool takesPhoto : {false, true}) {
         service.clearRequests();
         service.misbehave(QUrl(picture).path().mid(1), Fault::hold());
