@@ -103,8 +103,6 @@ void PerfectInformationVC::touchSexSelect() {
 
 void PerfectInformationVC::touchCitySelect() {
     hideKeyboard();
-    // Without a list nobody could ever leave this screen, so each look at the empty picker tries again.
-    CityManager::sharedManager().fetchIfMissing();
     AddressPickerView::ask(_viewModel.address().province, _viewModel.address().city)
         .subscribe(bag(), [this](const Address& address) { _viewModel.address = address; });
 }

@@ -2,6 +2,8 @@
 
 #include "app/shell/city/CityManager.h"
 #include "app/ui/overlays/ActionSheet.h"
+#include "app/ui/overlays/Alert.h"
+#include "app/ui/overlays/HUDUtil.h"
 
 namespace mirovo {
 
@@ -26,7 +28,7 @@ bool turnTo(PickerWheel& wheel, const QString& name) {
 } // namespace
 
 Signal<Address> AddressPickerView::ask(const QString& province, const QString& city) {
-    return Signal<Address>([province, city](const Sink<Address>& sink) {
+    const Signal<Address> choice([province, city](const Sink<Address>& sink) {
         auto* picker = new AddressPickerView;
         picker->setData(province, city);
         ActionSheet::ask({.cancelButton = "取消", .otherButtons = {"确定"}}, picker)
@@ -34,6 +36,12 @@ Signal<Address> AddressPickerView::ask(const QString& province, const QString& c
                 if (const std::optional<Address> address = picker->address(); address && index != 0)
                     sink.send(*address);
             });
+    });
+    CityManager& cities = CityManager::sharedManager();
+    if (!cities.list().empty())
+        return choice;
+    return HUDUtil::whileLoading(cities.fetch()).onError(Alert::reporter("获取数据出错")).flatMap([choice] {
+        return choice;
     });
 }
 

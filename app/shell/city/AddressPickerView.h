@@ -14,7 +14,8 @@ struct Address {
 /// The provinces beside the cities of the selected one, from `CityManager`'s list as it is when the picker is made.
 class AddressPickerView : public PickerView {
 public:
-    /// Shows a picker in an action sheet, starting at the city named, and sends the one that the user confirms.
+    /// Shows a picker in an action sheet, starting at the city named, and sends the one that the user confirms. First
+    /// it fetches a missing list, and tells the user if that fails.
     static Signal<Address> ask(const QString& province, const QString& city);
 
     AddressPickerView();

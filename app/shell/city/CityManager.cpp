@@ -8,7 +8,14 @@ CityManager& CityManager::sharedManager() {
 }
 
 void CityManager::getCityList() {
-    ProvinceModel::provinceList().start([this](const Refs<ProvinceModel>& provinces) { _list = provinces; });
+    fetch().start();
+}
+
+Signal<Unit> CityManager::fetch() {
+    return ProvinceModel::provinceList().map([this](const Refs<ProvinceModel>& provinces) {
+        _list = provinces;
+        return Unit();
+    });
 }
 
 } // namespace mirovo

@@ -18,6 +18,9 @@ public:
             getCityList();
     }
 
+    /// The same for who must know how it ends.
+    Signal<Unit> fetch();
+
 private:
     CityManager() = default;
 

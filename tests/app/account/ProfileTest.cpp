@@ -120,15 +120,16 @@ TEST_F(Profile, TheCitySheetStartsAtTheLastChoice) {
     EXPECT_EQ(user.text("cityLabel"), "江苏南京");
 }
 
-TEST_F(Profile, TheCitySheetBearsAListThatHasNotCome) {
+TEST_F(Profile, TheCitySheetFetchesAListThatHasNotCome) {
     service.misbehave(CitiesPath, Fault::payload({{"list", QJsonArray()}}));
     CityManager::sharedManager().getCityList();
     user.settle();
     service.misbehave(CitiesPath, Fault::refuse("忙"));
     present();
-    service.behave();
-    chooseCity({});
+    user.tap("residenceButton");
+    user.answer("确认");
     EXPECT_EQ(user.text("cityLabel"), "请选择");
+    service.behave();
     chooseCity({});
     EXPECT_EQ(user.text("cityLabel"), "北京北京");
 }
