@@ -33,7 +33,10 @@ std::optional<IncomingPacket> Receiver::receive(rtc::Bytes bytes, int64_t nowMs)
     _lastSsrc = packet->ssrc();
     Source& from = source(packet->ssrc());
     const Totals before{from.expected(), from.lost()};
-    const auto order = from.add(*packet, _clockRate, _pauseMs && nowMs - from.lastArrivalMs() > *_pauseMs, nowMs);
+    const int64_t silentMs = nowMs - from.lastArrivalMs();
+    const auto order = from.add(*packet, _clockRate, _pauseMs && silentMs > *_pauseMs, nowMs);
+    if (_outageMs && silentMs >= *_outageMs)
+        from.giveUpMissing();
     if (!order || order == Source::Order::Duplicate)
         return {};
     _totals.expected += from.expected() - before.expected;

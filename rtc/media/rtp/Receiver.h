@@ -38,6 +38,8 @@ public:
     void setRtx(std::optional<uint8_t> payloadType) { _rtxType = payloadType; }
     /// For layers that a forwarder switches on and off: the gap after so long a silence of one source is no loss.
     void setPauseLength(std::optional<int64_t> ms) { _pauseMs = ms; }
+    /// For sound, which can't wait so long: what one source's silence of that length has swallowed isn't asked for.
+    void setOutageLength(std::optional<int64_t> ms) { _outageMs = ms; }
 
     /// None for a packet that is malformed, a duplicate, or far out of sequence.
     std::optional<IncomingPacket> receive(rtc::Bytes bytes, int64_t nowMs);
@@ -66,6 +68,7 @@ private:
     ExtensionMap _extensions;
     std::optional<uint8_t> _rtxType;
     std::optional<int64_t> _pauseMs;
+    std::optional<int64_t> _outageMs;
     std::map<uint32_t, Source> _sources;
     std::optional<uint32_t> _lastSsrc;
     Traffic _received;

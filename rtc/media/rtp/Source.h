@@ -19,6 +19,8 @@ public:
     /// A packet that was lost on the way but has been rebuilt, so that it need not be asked for.
     void addRepaired(uint16_t sequence);
 
+    /// None of the packets that are missing now will be asked for.
+    void giveUpMissing() { _missing.clear(); }
     /// The missing packets that it is time to ask for, for the first time or again.
     std::vector<uint16_t> takeDueNacks(int rttMs, int64_t nowMs);
     /// Its fraction lost is that since the last call. Without the fields about the sender report.

@@ -7,10 +7,14 @@ constexpr uint32_t NoLevel = 255;
 constexpr uint8_t SpeechFlag = 0x80;
 /// Of each kind that a peer can cause, between two ticks.
 constexpr size_t MaxWaiting = 64;
+/// Repeats of what is lost in so long a silence would only come to be played late, and delay all speech after them.
+constexpr int64_t OutageMs = 500;
 
 } // namespace
 
-VoiceChannel::VoiceChannel(int id) : _session(_send.clockRate()), _adaptiveRate(id, _session, _send) {}
+VoiceChannel::VoiceChannel(int id) : _session(_send.clockRate()), _adaptiveRate(id, _session, _send) {
+    _session.receiver().setOutageLength(OutageMs);
+}
 
 void VoiceChannel::capture(Frame frame, int64_t nowMs, TappedFrames& tapped) {
     _stages.processInput(frame, tapped);

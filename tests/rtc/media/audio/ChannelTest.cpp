@@ -171,6 +171,23 @@ TEST_F(Channel, AsksForLostPacketsAndWaitsForThem) {
     EXPECT_EQ(jitterOf(to).concealedMs, concealed);
 }
 
+TEST_F(Channel, AfterAnOutageSpeechGoesOnAtOnceAndAtItsPace) {
+    const int from = sender(listed("opus"));
+    const int to = receiver(from);
+    engine().rtpRtcp().SetNACKFECStatus(from, true);
+    engine().rtpRtcp().SetNACKFECStatus(to, true);
+    speak(talk);
+    for (const double seconds : {0.6, 2.0, 5.0}) {
+        SCOPED_TRACE(seconds);
+        network = [](rtc::ByteSpan) { return std::nullopt; };
+        wait(seconds);
+        network = [](rtc::ByteSpan) { return 0; };
+        const uint64_t stretched = jitterOf(to).stretchedMs;
+        EXPECT_GT(likeness(speak(talk), talk), 0.8);
+        EXPECT_EQ(jitterOf(to).stretchedMs, stretched);
+    }
+}
+
 TEST_F(Channel, LeavesPausesOut) {
     for (const char* codec : {"opus", "AMR", "PCMU"}) {
         SCOPED_TRACE(codec);
