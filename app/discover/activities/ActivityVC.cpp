@@ -54,7 +54,11 @@ private:
         loadData();
     }
 
-    void viewDidAppear() override { _isPaying = false; }
+    void viewDidAppear() override {
+        // Without WeChat's word that it was paid, the user may have joined all the same.
+        if (std::exchange(_isPaying, false) && _activity->activityJoinType() != 1)
+            loadData();
+    }
 
     void loadData() {
         const auto loading =

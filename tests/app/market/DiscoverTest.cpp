@@ -113,6 +113,20 @@ TEST_F(Activities, AreJoinedByPayingWhileTheyRun) {
     EXPECT_TRUE(user.find("我要参与").isEnabled());
 }
 
+TEST_F(Activities, AreNotOfferedToWhoHasPaidThoughWeChatsAnswerGotLost) {
+    become(Guest);
+    go(route::ActivityDetail{RunningActivityId});
+    user.tap("我要参与");
+    user.tap("立即支付");
+    service.misbehave("social/wechat/confirm", Fault{.cuts = true}.once());
+    user.answer("确认支付");
+    user.tap("立即支付");
+    EXPECT_EQ(alert(), "支付失败/您已参加该活动");
+    user.answer("确认");
+    user.back();
+    EXPECT_FALSE(user.find("已参与").isEnabled());
+}
+
 } // namespace
 
 } // namespace mirovo
