@@ -87,6 +87,12 @@ private:
         rows.insert(rows.end(), {"", NINibCellObject::objectWithNib("ActivitySectionCell")});
         setDataSource(makeModel(rows));
         tableView->reloadData();
+
+        // It may begin or end while the page shows.
+        _phaseWatch = MainQueue::every(10s, [this, loaded, shown = _activity->activityType()] {
+            if (_activity->activityType() != shown)
+                showActivity(loaded);
+        });
     }
 
     void join() {
@@ -108,6 +114,7 @@ private:
     /// Whether the payment screen above this one is for this activity.
     bool _isPaying = false;
     Disposable _load;
+    Disposable _phaseWatch;
 };
 
 MIROVO_REGISTER(ActivityVC);

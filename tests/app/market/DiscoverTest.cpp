@@ -127,6 +127,17 @@ TEST_F(Activities, AreNotOfferedToWhoHasPaidThoughWeChatsAnswerGotLost) {
     EXPECT_FALSE(user.find("已参与").isEnabled());
 }
 
+TEST_F(Activities, BeginAndEndWhileTheirPageShows) {
+    become(Guest);
+    go(route::ActivityDetail{ComingActivityId});
+    for (const auto& [days, phase, button] : {std::tuple{3, "进行中", "我要参与"}, {10, "已结束", "查看结果"}}) {
+        clock.set(MainQueue::now().addDays(days));
+        user.wait(10s);
+        EXPECT_TRUE(user.sees(phase));
+        EXPECT_TRUE(user.find(button).isEnabled());
+    }
+}
+
 } // namespace
 
 } // namespace mirovo
