@@ -70,13 +70,15 @@ private:
     }
 
     void handOver(const QJsonValue& payment) {
-        _outcome = ModelCenter::sharedCenter().weChatPaySuccessSignal.first().listen(
-            [this](const WeChatPayResponse& response) {
-                if (response.errCode == WeChatPayResponse::Paid)
-                    return showPaid();
-                --_unansweredPayments;
-                HUDUtil::showTextView(&view(), "已取消支付");
-            });
+        _newest = this;
+        const auto answers =
+            ModelCenter::sharedCenter().weChatPaySuccessSignal.filter([this] { return _newest == this; });
+        _outcome = answers.first().listen([this](const WeChatPayResponse& response) {
+            if (response.errCode == WeChatPayResponse::Paid)
+                return showPaid();
+            --_unansweredPayments;
+            HUDUtil::showTextView(&view(), "已取消支付");
+        });
         if (SocialService::jumpToBizPayWithDictionary(payment).isEmpty()) {
             ++_unansweredPayments;
             return;
@@ -117,6 +119,8 @@ private:
     Ref<Activity> _activity;
     /// How many were handed to WeChat and not cancelled there.
     int _unansweredPayments = 0;
+    /// Who has handed over last: WeChat doesn't say which payment it answers, and another may wait in another tab.
+    static inline const PayVC* _newest = nullptr;
     Disposable _countdown;
     Disposable _outcome;
 };

@@ -71,6 +71,19 @@ TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
     EXPECT_TRUE(user.sees("请返回重新下单"));
 }
 
+TEST_F(Payment, TakesNoAnswerThatIsForANewerOne) {
+    service.misbehave("social/wechat/pay", Fault::cut().once());
+    user.tap("立即支付");
+    MainVC::installed()->pushMessage();
+    user.tap("去支付");
+    pay();
+    EXPECT_TRUE(user.sees("支付成功"));
+    MainVC::installed()->setSelectedIndex(MainVC::HomeTab);
+    user.settle();
+    EXPECT_TRUE(user.sees("等待支付"));
+    EXPECT_FALSE(isBooked());
+}
+
 using Rooms = MarketTest;
 
 TEST_F(Rooms, OpenOnTheScreenOfTheRoleAndTheKind) {
