@@ -64,7 +64,8 @@ private:
         const Signal<QJsonValue> request = _order ? Order::payOrderWithId(_order->scheduleId(), PayType::WeChat)
                                                   : Order::payActivityWithId(_activity->activityId(), PayType::WeChat);
         submit(request.onError(Alert::reporter("支付失败")), [this](const QJsonValue& payment) {
-            if (appearance() == Appearance::Visible)
+            // The button is off once the time is up.
+            if (appearance() == Appearance::Visible && _payBtn->isEnabled())
                 handOver(payment);
         });
     }

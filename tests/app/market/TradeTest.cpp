@@ -71,6 +71,16 @@ TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
     EXPECT_TRUE(user.sees("请返回重新下单"));
 }
 
+TEST_F(Payment, IsNotHandedOverOnceItsTimeIsUp) {
+    whileHeld("api/wxpay/request", [this] {
+        user.tap("立即支付");
+        user.waitUntil([this] { return !service.requests("api/wxpay/request").empty(); }, "the request");
+        user.wait(15min);
+    });
+    EXPECT_TRUE(user.sees("订单已超时"));
+    EXPECT_FALSE(user.question());
+}
+
 TEST_F(Payment, TakesNoAnswerThatIsForANewerOne) {
     service.misbehave("social/wechat/pay", Fault::cut().once());
     user.tap("立即支付");
