@@ -32,8 +32,7 @@ private:
                        "订单流水：" + _order->orderNO()});
         else
             showGoods(_activity->title(), _activity->price(), {"众筹活动"});
-        _countdown = MainQueue::countdown(_order ? std::max(_order->rest().toInt(), 0) : ActivitySecondsToPay)
-                         .listen([this](int seconds) { showTimeLeft(seconds); });
+        startCountdown(_order ? std::max(_order->rest().toInt(), 0) : ActivitySecondsToPay);
         if (_order)
             leaveWithUser(*this);
     }
@@ -42,6 +41,15 @@ private:
         _titleLabel->setText(title);
         _detailLabel->setText(details.join('\n'));
         _priceLabel->setText(priceText(price));
+    }
+
+    /// While the phone sleeps its timers stand still, but the order's time runs on.
+    void startCountdown(int seconds) {
+        const QDateTime end = MainQueue::now().addSecs(seconds);
+        _countdown = MainQueue::countdown(seconds).listen([this, end](int left) {
+            const double byDate = double(MainQueue::now().msecsTo(end)) / 1000;
+            showTimeLeft(qRound(std::clamp<double>(byDate, 0, left)));
+        });
     }
 
     void showTimeLeft(int seconds) {

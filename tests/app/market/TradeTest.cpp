@@ -71,6 +71,12 @@ TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
     EXPECT_TRUE(user.sees("请返回重新下单"));
 }
 
+TEST_F(Payment, RunsOutOfTimeAlsoWhileThePhoneSleeps) {
+    clock.set(MainQueue::now().addSecs(600));
+    user.wait(1s);
+    EXPECT_TRUE(user.sees("剩余支付时间 00:04:59")) << user.text("hintLabel").toStdString();
+}
+
 TEST_F(Payment, IsNotHandedOverOnceItsTimeIsUp) {
     whileHeld("api/wxpay/request", [this] {
         user.tap("立即支付");
