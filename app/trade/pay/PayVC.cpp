@@ -55,15 +55,15 @@ private:
     void showTimeLeft(int seconds) {
         _payBtn->setEnabled(seconds > 0);
         _stateLabel->setText(seconds > 0 ? "等待支付" : "订单已超时");
-        _hintLabel->setText(seconds > 0 ? "剩余支付时间 " + DateUtil::stringWithSeconds(seconds)
-                                        : whatNowTheTimeIsUp());
-    }
-
-    /// Who has paid, and whose answer from WeChat got lost, must not pay again.
-    QString whatNowTheTimeIsUp() const {
-        if (_unansweredPayments == 0)
-            return "请返回重新下单";
-        return _order ? "如已付款，请先查看我的Mirovo" : "如已付款，请重新打开活动查看";
+        QStringList hints;
+        if (seconds > 0)
+            hints << "剩余支付时间 " + DateUtil::stringWithSeconds(seconds);
+        // Who has paid, and whose answer from WeChat got lost, must not pay again.
+        if (_unansweredPayments > 0)
+            hints << (_order ? "如已付款，请先查看我的Mirovo" : "如已付款，请返回活动查看");
+        else if (seconds == 0)
+            hints << "请返回重新下单";
+        _hintLabel->setText(hints.join('\n'));
     }
 
     void pay() {

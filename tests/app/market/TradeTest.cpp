@@ -64,6 +64,18 @@ TEST_F(Payment, NeverSaysPaidUnlessItWas) {
     shot("payment-unanswered");
 }
 
+TEST_F(Payment, WhoseAnswerGotLostIsLookedForBeforeItIsMadeAgain) {
+    user.tap("立即支付");
+    service.misbehave("social/wechat/confirm", Fault{.cuts = true}.once());
+    user.answer("确认支付");
+    user.wait(1s);
+    EXPECT_TRUE(isBooked());
+    EXPECT_TRUE(user.text("hintLabel").endsWith("如已付款，请先查看我的Mirovo"));
+    shot("payment-lost-answer");
+    user.tap("立即支付");
+    EXPECT_EQ(alert(), "支付失败/订单已支付");
+}
+
 TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
     user.tap("立即支付");
     user.answer("取消");
