@@ -31,7 +31,7 @@ public:
         fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [this](const Ref<User>& user) {
             // The list is kept for the answer: the service is to hear of it also when the user leaves at once.
             User::followUserWithId(user->personId(), false)
-                .onError(&refreshAfterRefusal)
+                .onError(&refreshAfterFailedChange)
                 .start([this, kept = shared_from_this()] { reload(); }, Alert::reporter("取消关注失败"));
         });
         reloadOnReturn();

@@ -58,6 +58,11 @@ void refreshAfterRefusal(const Error& error) {
         ModelCenter::sharedCenter().refreshList.execute();
 }
 
+void refreshAfterFailedChange(const Error& error) {
+    if (error.isRefusal() || error.hasUnknownOutcome())
+        ModelCenter::sharedCenter().refreshList.execute();
+}
+
 Signal<Unit> loginChanges() {
     // While the user is asked to sign in again, `loginSignal` is silent.
     const ModelCenter& center = ModelCenter::sharedCenter();

@@ -44,6 +44,8 @@ bool requireLogin();
 bool isLoginUser(const QString& userId);
 /// For the `onError` of what a row offers: one that the service has refused is offered no longer.
 void refreshAfterRefusal(const Error& error);
+/// The same for a change, which may have been made though the answer got lost.
+void refreshAfterFailedChange(const Error& error);
 /// For a page that shows each user something else: a login, its end, and the moment at which it has merely expired.
 Signal<Unit> loginChanges();
 /// For a screen with a user's own data: after an expired login the same user goes on with it, but when somebody else

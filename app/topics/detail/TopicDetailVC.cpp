@@ -135,14 +135,14 @@ void TopicDetailVC::changeSchedule(const Ref<Schedule>& schedule) {
 
 void TopicDetailVC::deleteSchedule(const Ref<Schedule>& schedule) {
     Alert::confirm("删除时间", "删除后不能恢复，确定要删除吗？", "取消", "删除").subscribe(bag(), [this, schedule] {
-        submit(schedule->deleteSchedule().onError(Alert::reporter("删除失败")).onError(&refreshAfterRefusal),
+        submit(schedule->deleteSchedule().onError(Alert::reporter("删除失败")).onError(&refreshAfterFailedChange),
                [this] { load(); });
     });
 }
 
 void TopicDetailVC::deleteTopic() {
     Alert::confirm("删除话题", "删除后不能恢复，确定要删除吗？", "取消", "删除").subscribe(bag(), [this] {
-        submit(_topic->deleteTopic().onError(Alert::reporter("删除失败")).onError(&refreshAfterRefusal), [this] {
+        submit(_topic->deleteTopic().onError(Alert::reporter("删除失败")).onError(&refreshAfterFailedChange), [this] {
             // The list below loads anew when it comes back, but the user may have gone back to it before.
             if (appearance() == Appearance::Visible)
                 popSelf();

@@ -72,7 +72,7 @@ private:
 
     void withdraw(const QString& topicId) {
         Alert::confirm("不合适", "取消这次预约，确定吗？", "再想想", "确定").subscribe(bag(), [this, topicId] {
-            submit(Topic::notSuitable(topicId).onError(Alert::reporter("取消失败")).onError(&refreshAfterRefusal),
+            submit(Topic::notSuitable(topicId).onError(Alert::reporter("取消失败")).onError(&refreshAfterFailedChange),
                    [this] { reload(); });
         });
     }

@@ -138,7 +138,7 @@ private:
             ModelCenter::sharedCenter().messageRefresh.execute(agree);
         };
         HUDUtil::whileLoading(Topic::agreeBookTopicWithMessageId(message->messageId(), agree))
-            .onError(&refreshAfterRefusal)
+            .onError(&refreshAfterFailedChange)
             .subscribe(&keyWindow(), answered, Alert::reporter("操作失败"));
     }
 

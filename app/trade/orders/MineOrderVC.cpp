@@ -53,7 +53,7 @@ private:
             .subscribe(bag(), [this, orderId] {
                 submit(Order::cancelOrderWithId(orderId)
                            .onError(Alert::reporter("取消失败"))
-                           .onError(&refreshAfterRefusal),
+                           .onError(&refreshAfterFailedChange),
                        [this] { reload(); });
             });
     }

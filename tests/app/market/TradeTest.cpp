@@ -210,6 +210,24 @@ TEST_F(Orders, WhatTheServiceRefusesIsNotOfferedBehindItsWord) {
     }
 }
 
+TEST_F(Orders, WhatWasDoneThoughTheAnswerGotLostIsNotOfferedAgain) {
+    const Fault answerIsLost = Fault{.cuts = true}.once();
+    become(Guest);
+    openMine("我的订单");
+    service.misbehave("api/order/cancel", answerIsLost);
+    user.tap("取消订单");
+    user.answer("确定");
+    user.answer("确认");
+    EXPECT_FALSE(user.sees("取消订单"));
+
+    become(Host);
+    openMine("我的消息");
+    service.misbehave("api/topic/bespass", answerIsLost);
+    user.tap("接受");
+    user.answer("确认");
+    EXPECT_FALSE(user.sees("接受"));
+}
+
 TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
     become(Guest);
     user.tap("我的Mirovo");
