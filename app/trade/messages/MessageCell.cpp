@@ -137,9 +137,9 @@ private:
             message->messageStatus = agree ? 1 : 2;
             ModelCenter::sharedCenter().messageRefresh.execute(agree);
         };
-        HUDUtil::whileLoading(Topic::agreeBookTopicWithMessageId(message->messageId(), agree))
-            .onError(&refreshAfterFailedChange)
-            .subscribe(&keyWindow(), answered, Alert::reporter("操作失败"));
+        const auto answering = Topic::agreeBookTopicWithMessageId(message->messageId(), agree);
+        keyWindow().visibleViewController()->submit(
+            answering.onError(Alert::reporter("操作失败")).onError(&refreshAfterFailedChange), answered);
     }
 
     ModelCenter& _center = ModelCenter::sharedCenter();

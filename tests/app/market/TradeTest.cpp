@@ -228,6 +228,19 @@ TEST_F(Orders, WhatWasDoneThoughTheAnswerGotLostIsNotOfferedAgain) {
     EXPECT_FALSE(user.sees("接受"));
 }
 
+TEST_F(Orders, ARequestIsAnsweredWhileItsHostGoesBack) {
+    become(Host);
+    openMine("我的消息");
+    whileHeld("api/topic/bespass", [this] {
+        user.tap("接受");
+        user.waitUntil([this] { return !service.requests("api/topic/bespass").empty(); }, "the request");
+        user.back();
+    });
+    EXPECT_EQ(user.screenName(), "MineVC");
+    user.tap("我的消息");
+    EXPECT_FALSE(user.sees("接受"));
+}
+
 TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
     become(Guest);
     user.tap("我的Mirovo");
