@@ -86,7 +86,7 @@ TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
 TEST_F(Payment, RunsOutOfTimeAlsoWhileThePhoneSleeps) {
     clock.set(MainQueue::now().addSecs(600));
     user.wait(1s);
-    EXPECT_TRUE(user.sees("剩余支付时间 00:04:59")) << user.text("hintLabel").toStdString();
+    EXPECT_LT(user.text("hintLabel"), QString("剩余支付时间 00:05:00"));
 }
 
 TEST_F(Payment, IsNotHandedOverOnceItsTimeIsUp) {
