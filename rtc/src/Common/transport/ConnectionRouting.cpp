@@ -118,7 +118,7 @@ void ConnectionI::onRecvRequest(const Stream& message) {
 }
 
 void ConnectionI::route(const Handle<ServerCallI>& call) {
-    if (call->answerFromCache())
+    if (call->answerAsBefore())
         return;
     const ObjectId* id = parseObjectId(call->objectIdText());
     if (!id)

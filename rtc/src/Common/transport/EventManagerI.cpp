@@ -33,6 +33,7 @@ void EventManagerI::applyConfigs() {
 void EventManagerI::close() {
     _pool->abandon();
     _callCache.clear();
+    _runningCalls.clear();
 }
 
 } // namespace Common

@@ -4,6 +4,7 @@
 #include "rtc/src/Common/transport/CallCache.h"
 #include "rtc/src/Common/transport/CallCounters.h"
 #include "rtc/src/Common/transport/ProcessorPool.h"
+#include "rtc/src/Common/transport/RunningCalls.h"
 
 #include <utility>
 
@@ -45,11 +46,13 @@ public:
     void agentCallFinished(int result, unsigned periodMs) { _agentCalls.finished(result, periodMs); }
     CallCounters& serverCalls() { return _serverCalls; }
     CallCache& callCache() { return _callCache; }
+    RunningCalls& runningCalls() { return _runningCalls; }
 
 private:
     const Handle<AppContext> _context;
     const Handle<ProcessorPool> _pool;
     CallCache _callCache;
+    RunningCalls _runningCalls;
     CallCounters _serverCalls;
     CallCounters _agentCalls;
 };

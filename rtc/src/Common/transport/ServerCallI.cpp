@@ -55,6 +55,9 @@ ServerCallI::~ServerCallI() {
         "ServerCallI::~ServerCallI no result:" + _command + ",period[" + String(period) + "]" + thisPart(this));
     const int result = resultCode(OutcomeException);
     _events->serverCalls().finished(result, period);
+    // Those that wait for the same answer share its fate.
+    if (!_magic.empty())
+        _events->runningCalls().leave(*this);
     if (_async)
         completeAsync(result, encodeFailure(Exception("agent-error:no result:" + _objectIdText + ":" + _command, "")));
 }
@@ -74,15 +77,21 @@ void ServerCallI::setReason(const String& reason) {
     _reason = isPassedOn ? "server-error:" + reason : reason;
 }
 
-bool ServerCallI::answerFromCache() {
+bool ServerCallI::repeats(const ServerCallI& other) const {
+    return magic() == other.magic() && _objectIdText == other._objectIdText && _command == other._command &&
+           _params.view() == other._params.view();
+}
+
+bool ServerCallI::answerAsBefore() {
     if (_magic.empty())
         return false;
+    // In this order: a call leaves those that run only when its answer is in the cache.
+    if (!_events->runningCalls().enter(this))
+        return true;
     const auto answer = _events->callCache().find(_magic, _command, _params);
-    if (!answer)
-        return false;
-    _magic.clear();
-    cmdResult(answer->result, answer->reply);
-    return true;
+    if (answer)
+        cmdResult(answer->result, answer->reply);
+    return answer.has_value();
 }
 
 void ServerCallI::dispatchTo(const Handle<ObjectServer>& server, const Handle<Adapter>& adapter) {
@@ -157,7 +166,10 @@ void ServerCallI::cmdResult(int result, const Stream& reply) {
     if (!_magic.empty() && !asksToTryElsewhere(result))
         _events->callCache().add(_magic, _command, _params, {result, _reply});
     _events->serverCalls().finished(result, period);
+    const RunningCalls::Calls repeated = _magic.empty() ? RunningCalls::Calls() : _events->runningCalls().leave(*this);
     deliver();
+    for (const Handle<ServerCallI>& call : repeated)
+        call->cmdResult(result, reply);
 }
 
 void ServerCallI::repeatAnswer() {

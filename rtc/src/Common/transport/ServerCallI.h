@@ -29,8 +29,11 @@ public:
     ~ServerCallI() override;
 
     const String& objectIdText() const { return _objectIdText; }
-    /// True when this request was served before, and has now been given the same answer.
-    bool answerFromCache();
+    std::string_view magic() const { return _magic.view(); }
+    /// Whether it is `other`, sent again.
+    bool repeats(const ServerCallI& other) const;
+    /// True when this request has been served before, or is being served: it gets the same answer, now or then.
+    bool answerAsBefore();
     /// Has a processor serve the call; it fails when the processors have stopped.
     void dispatchTo(const Handle<ObjectServer>& server, const Handle<Adapter>& adapter);
     void dispatchTo(const Handle<RequestReceiver>& receiver, const Handle<Adapter>& adapter);
@@ -70,7 +73,7 @@ private:
     const String _command;
     const Stream _params;
     const String _objectIdText;
-    String _magic;
+    const String _magic;
     const Handle<CallParams> _callParams;
     const unsigned _startTicks;
     Handle<VerList> _verList;

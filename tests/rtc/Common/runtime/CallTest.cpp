@@ -176,7 +176,7 @@ TEST_F(Call, OutlastsAPeerThatRestarts) {
     EXPECT_EQ(ending->result, 0);
 }
 
-TEST_F(Call, MovesToANewConnectionWhenTheNetworkChanges) {
+TEST_F(Call, MovesToANewConnectionWhenTheNetworkChangesAndIsServedOnce) {
     const support::ExpectedExceptions expected;
     struct Watcher final : AgentListener {
         void onSendRequest(const Handle<ObjectAgent>&, const String&) override { ++requests; }
@@ -192,7 +192,9 @@ TEST_F(Call, MovesToANewConnectionWhenTheNetworkChanges) {
     ASSERT_TRUE(eventually([&] { return echo->held() == 1; }));
 
     client->closeConnections();
-    ASSERT_TRUE(eventually([&] { return echo->held() == 2; }));
+    ASSERT_TRUE(eventually([&] { return server.statistic("EventManager.ServerWaitCall") == "2"; },
+                           [&] { clock.advance(100ms); }));
+    EXPECT_EQ(echo->held(), 1u);
     echo->answerHeld();
     ASSERT_TRUE(ending->wait());
     EXPECT_EQ(ending->result, 0);

@@ -102,6 +102,24 @@ TEST_F(Serving, ARepeatedRequestIsAnsweredFromTheCache) {
     EXPECT_EQ(statistic("EventManager.CacheCalls"), 0);
 }
 
+TEST_F(Serving, ARequestThatComesAgainWhileItIsServedWaitsForItsAnswer) {
+    EXPECT_EQ(ask("obj", "keep", "a", "m"), "nothing");
+    EXPECT_EQ(ask("obj", "keep", "a", "m"), "nothing");
+    EXPECT_EQ(server->served, 1);
+    server->kept->throwException(Exception("at last"));
+    const Texts answers = sent(wire);
+    ASSERT_THAT(answers, SizeIs(2));
+    EXPECT_EQ(answers[0], answers[1]);
+
+    // One that the server drops can be asked again.
+    EXPECT_EQ(ask("obj", "keep", "a", "n"), "nothing");
+    EXPECT_EQ(ask("obj", "keep", "a", "n"), "nothing");
+    server->kept.reset();
+    EXPECT_THAT(logged("no result:keep"), SizeIs(2));
+    EXPECT_EQ(ask("obj", "keep", "a", "n"), "nothing");
+    EXPECT_EQ(server->served, 3);
+}
+
 TEST_F(Serving, ShortRequestsForALongAnswerCannotFillTheMemory) {
     const size_t answerSize = 8 << 20;
     wire.connection->addServer("big", makeHandle<EchoServer>(std::string(answerSize, 'x')));

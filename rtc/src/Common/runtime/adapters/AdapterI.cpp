@@ -148,7 +148,7 @@ void AdapterI::processRequest(const String& command, const Stream& params, const
     if (callParams)
         callParams->getParams(copied);
     const auto call = makeHandle<ServerCallI>(_manager->events(), command, params, std::move(copied), receiver);
-    if (call->answerFromCache())
+    if (call->answerAsBefore())
         return;
 
     ObjectId id;
@@ -164,7 +164,7 @@ void AdapterI::localCall(const ObjectId& id, const Handle<AgentAsync>& async, co
                          const Stream& params, StrStrMap callParams, const Handle<Shared>& userData) {
     const auto call =
         makeHandle<ServerCallI>(_manager->events(), command, params, std::move(callParams), async, userData);
-    if (!call->answerFromCache())
+    if (!call->answerAsBefore())
         onRecvRequest(id, call);
 }
 
