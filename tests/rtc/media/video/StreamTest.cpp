@@ -298,15 +298,15 @@ TEST(Stream, SingleUnitPacketisationNeverFragments) {
 
 TEST(Stream, AnH263RowThatIsLongerThanAPacketIsCutAtABlock) {
     Stream stream(h263Codec(352, 288, 3000));
-    stream.near.sender.setMtu(300);
+    // A block can't be cut. One that is full of the stamp's edges, which no two runs share, takes up to 400 bytes.
+    stream.near.sender.setMtu(600);
     EXPECT_EQ(stream.run(10), 10);
     const auto beginsWithinARow = [](const rtc::Bytes& payload) { return (payload[0] & 0x80) != 0; };
     bool cutWithinARow = false;
     for (const EncodedFrame& frame : stream.sent) {
         cutWithinARow |= std::ranges::any_of(frame.units, beginsWithinARow);
-        // Where no block begins within reach, a packet goes on to the next one.
         for (const rtc::Bytes& unit : frame.units)
-            EXPECT_LE(unit.size(), stream.settings.maxUnitLength + 50);
+            EXPECT_LE(unit.size(), stream.settings.maxUnitLength);
     }
     EXPECT_TRUE(cutWithinARow);
 }
