@@ -198,7 +198,8 @@ void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
 }
 
 void QodQodcImpl::State::onLayerRequest(const Wad& wad, Outbox& out) {
-    const auto [entry, isFirst] = controlReceiver.lastWadSeq.try_emplace(wad.appType);
+    LayerRequest request = LayerRequest::decode(wad.data);
+    const auto [entry, isFirst] = controlReceiver.lastWadSeq.try_emplace({wad.appType, request.toIndex});
     uint16_t& last = entry->second;
     if (!isFirst && wad.seq <= last && (wad.seq >= 255 || last <= 0xff00)) {
         vyx::log(vyx::LogInfo,
@@ -207,7 +208,6 @@ void QodQodcImpl::State::onLayerRequest(const Wad& wad, Outbox& out) {
                  name.c_str(), last, wad.seq);
         return;
     }
-    LayerRequest request = LayerRequest::decode(wad.data);
     // The request that went missing may have asked for a key frame.
     if (isFirst || wad.seq != last + 1) {
         vyx::log(vyx::LogInfo, "%s, [TriggerCallbacksFromQODCPacket] appSeq skip, set needFIR to true", name.c_str());

@@ -23,8 +23,9 @@ public:
 
     const RemoteReport& report() const { return _report; }
 
-    /// The sequence number of the last layer request of that type that was accepted.
-    std::map<uint16_t, uint16_t> lastWadSeq;
+    /// The sequence number of the last layer request that was accepted, by its type and addressee. A late one from
+    /// before we left a room and came back names our former index, and mustn't make the new ones look old.
+    std::map<std::pair<uint16_t, uint16_t>, uint16_t> lastWadSeq;
 
 private:
     struct LossSample {

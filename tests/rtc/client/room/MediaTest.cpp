@@ -274,6 +274,22 @@ TEST_F(Media, KeyFrameRequestsReachTheSenderWhoSendsOneASecond) {
     EXPECT_EQ(camera().keyFramesSent, before + 1);
 }
 
+TEST_F(Media, WhoeverComesBackIsSeenEvenWhenAnEarlierRequestForLayersArrivesLate) {
+    meeting.server.setFaults("ann", {.down = {.delayMs = 50}});
+    bob.SubscribeVideos("r", {{"ann", 0, 14}});
+    meeting.settle();
+    ann.Leave("r");
+    meeting.settle();
+    ann.Join("r", "", "Ann", 7);
+    meeting.settle();
+    ann.SetVideoCapture("r", "camera");
+    ann.SetActors("r", false, {}, "VyxActorStates:12");
+    meeting.run(1s);
+    bob.SubscribeVideos("r", {{"ann", 2, 14}});
+    meeting.run(1s);
+    EXPECT_GE(watch(picture()).frames[2], 290);
+}
+
 TEST_F(Media, AKeyFrameIsAskedForUntilItComes) {
     meeting.run(2s);
     const int before = camera().keyFramesSent;
