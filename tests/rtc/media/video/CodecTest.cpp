@@ -76,7 +76,7 @@ std::array<CodedPicture, 4> codedPictures(const Coding& coding, size_t maxUnitLe
     const auto decoder = coding.makeDecoder();
     std::array<CodedPicture, 4> coded;
     for (int number = 0; auto& [units, frame, shown] : coded) {
-        I420Frame picture = portrait.frameAt(number);
+        I420Frame picture = portrait.repeatableFrameAt(number);
         picture.captureTimeMs = number * 1000;
         units = encoder->encode(picture, number % 2 == 0).value().units;
         if (parameterSetsOnce && number > 0)
@@ -172,7 +172,7 @@ TEST(Encoder, WhatHasMovedLeavesNothingBehind) {
         const auto decoder = coding.makeDecoder();
         int strays = 0;
         for (int number = 0; number < 120; ++number) {
-            I420Frame picture = portrait.frameAt(number / 15.0);
+            I420Frame picture = portrait.repeatableFrameAt(number / 15.0);
             picture.captureTimeMs = number * 1000 / 15;
             const auto shown = decoder->decode(coding.join(encoder->encode(picture, false).value().units));
             ASSERT_TRUE(shown && *shown);

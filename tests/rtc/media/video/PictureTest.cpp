@@ -115,7 +115,7 @@ TEST(Encoder, ItsQuantiserRisesAsItsRateFalls) {
         std::vector<int> qps;
         for (int i = 0; i < 96; ++i) {
             encoder->setRates({i < 48 ? 1'000'000u : 30'000u, 30});
-            I420Frame picture = grainy(portrait.frameAt(i / 30.0), unsigned(i));
+            I420Frame picture = grainy(portrait.repeatableFrameAt(i / 30.0), unsigned(i));
             picture.captureTimeMs = i * 1000 / 30;
             qps.push_back(encoder->encode(picture, false).value().qp);
         }
@@ -130,7 +130,7 @@ TEST(Encoder, ItsQuantiserRisesAsItsRateFalls) {
 
 TEST(PictureFile, FfmpegReadsOursAndWeReadItsAndNoneThatIsCut) {
     const TempDir folder;
-    const I420Frame picture = Portrait("Ann", 162, 90).frameAt(0);
+    const I420Frame picture = Portrait("Ann", 162, 90).repeatableFrameAt(0);
     for (const auto& [type, name] : {std::pair(PictureFileType::Jpeg, "jpg"), std::pair(PictureFileType::Bmp, "bmp")}) {
         const std::string ours = folder / "ours." + name;
         const std::string theirs = folder / "theirs." + name;

@@ -25,7 +25,7 @@ protected:
         stage.rate().optimizer().EnableFrameDropper(true);
         const Portrait portrait("Ann", 320, 180);
         for (unsigned i = 0; i < 16; ++i)
-            _pictures.push_back(grainy(portrait.frameAt(i / 4.0), i));
+            _pictures.push_back(grainy(portrait.repeatableFrameAt(i / 4.0), i));
     }
 
     /// Gives the sent kbit/s.

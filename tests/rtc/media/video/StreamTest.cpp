@@ -37,7 +37,7 @@ public:
         settings.maxUnitLength = _coding.maxUnitLength(_codec, near.sender.maxPayload());
         for (int i = 0; i < frames; ++i) {
             _nowMs += FrameMs;
-            I420Frame picture = grainy(_portrait.frameAt(double(_nowMs) / 1000), unsigned(_nowMs));
+            I420Frame picture = grainy(_portrait.repeatableFrameAt(double(_nowMs) / 1000), unsigned(_nowMs));
             picture.captureTimeMs = _nowMs;
             for (const EncodedFrame& frame : _encoder.encode(picture, settings, keyFrame && i == 0).frames)
                 send(frame);
@@ -298,7 +298,7 @@ TEST(Stream, SingleUnitPacketisationNeverFragments) {
 
 TEST(Stream, AnH263RowThatIsLongerThanAPacketIsCutAtABlock) {
     Stream stream(h263Codec(352, 288, 3000));
-    // A block can't be cut. One that is full of the stamp's edges, which no two runs share, takes up to 400 bytes.
+    // A block can't be cut, and one that is full of the stamp's edges takes up to 400 bytes.
     stream.near.sender.setMtu(600);
     EXPECT_EQ(stream.run(10), 10);
     const auto beginsWithinARow = [](const rtc::Bytes& payload) { return (payload[0] & 0x80) != 0; };

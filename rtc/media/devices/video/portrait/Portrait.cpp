@@ -1,6 +1,5 @@
 #include "rtc/media/devices/video/portrait/Portrait.h"
 
-#include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/portrait/Lettering.h"
 
 #include <algorithm>
@@ -127,6 +126,16 @@ Portrait::Portrait(std::string name, int width, int height, bool backCamera)
       _head(drawHead(looksOf(_name), _scale)) {}
 
 I420Frame Portrait::frameAt(double seconds) const {
+    return draw(seconds, FrameStamp::now(_name));
+}
+
+I420Frame Portrait::repeatableFrameAt(double seconds) const {
+    FrameStamp stamp = FrameStamp::now(_name);
+    stamp.timeMs = static_cast<uint32_t>(std::llround(seconds * 1000) % FrameStamp::Period);
+    return draw(seconds, stamp);
+}
+
+I420Frame Portrait::draw(double seconds, const FrameStamp& stamp) const {
     // In whole pixels, so that the face moves with the head that it is drawn on.
     const auto swing = [&](float reach, double speed) {
         return std::round(reach * _scale * static_cast<float>(std::sin(seconds * speed))) / _scale;
@@ -143,8 +152,7 @@ I420Frame Portrait::frameAt(double seconds) const {
 
     I420Frame frame = scene.toFrame();
     const auto pixels = [&](float length) { return static_cast<int>(std::lrint(length * _scale)); };
-    FrameStamp::now(_name).draw(frame, frame.width() / 2 + pixels(StampLeft), frame.height() / 2 + pixels(StampTop),
-                                pixels(StampCell));
+    stamp.draw(frame, frame.width() / 2 + pixels(StampLeft), frame.height() / 2 + pixels(StampTop), pixels(StampCell));
     return frame;
 }
 

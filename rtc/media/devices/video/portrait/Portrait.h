@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/portrait/Canvas.h"
 
 #include <string>
@@ -15,8 +16,12 @@ public:
 
     /// The scene `seconds` after its start, stamped now.
     I420Frame frameAt(double seconds) const;
+    /// Stamped with `seconds`, so that every run gets the same picture.
+    I420Frame repeatableFrameAt(double seconds) const;
 
 private:
+    I420Frame draw(double seconds, const FrameStamp& stamp) const;
+
     std::string _name;
     float _scale;
     Canvas _room;
