@@ -118,6 +118,8 @@ TEST_F(Serving, ARequestThatComesAgainWhileItIsServedWaitsForItsAnswer) {
     EXPECT_THAT(logged("no result:keep"), SizeIs(2));
     EXPECT_EQ(ask("obj", "keep", "a", "n"), "nothing");
     EXPECT_EQ(server->served, 3);
+    // It holds the connection that holds its server.
+    server->kept.reset();
 }
 
 TEST_F(Serving, ShortRequestsForALongAnswerCannotFillTheMemory) {
