@@ -1,4 +1,5 @@
 #include "tests/rtc/Common/transport/Rig.h"
+#include "tests/support/Eventually.h"
 
 #include <thread>
 
@@ -96,8 +97,11 @@ TEST_P(EachProtocol, EveryCallEndsOnceWhileConnectionsAreClosedUnderIt) {
     manager->deactivate();
     events->shutdown();
     for (const auto& own : calls) {
-        for (const Handle<TestCall>& call : own)
+        for (const Handle<TestCall>& call : own) {
+            // The network's thread may still be delivering the last answer.
+            ASSERT_TRUE(support::eventually([&] { return call->results.size() > 0; }));
             ASSERT_EQ(call->results.size(), 1u);
+        }
     }
 }
 
