@@ -11,15 +11,14 @@ public:
 
     /// In the service's order; empty until a fetch has succeeded.
     const Refs<ProvinceModel>& list() const { return _list; }
-    /// Fetches the list anew. A failure leaves it as it was, and tells nobody.
+    /// Fetches the list anew; a failure leaves it as it was.
+    Signal<Unit> fetch();
+    /// The same, and nobody is told of a failure.
     void getCityList();
     void fetchIfMissing() {
         if (_list.empty())
             getCityList();
     }
-
-    /// The same for who must know how it ends.
-    Signal<Unit> fetch();
 
 private:
     CityManager() = default;
