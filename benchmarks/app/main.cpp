@@ -3,6 +3,7 @@
 #include "app/data/User.h"
 #include "benchmarks/app/Scroll.h"
 #include "benchmarks/app/Start.h"
+#include "benchmarks/support/Report.h"
 #include "peers/api/ApiServer.h"
 
 #include <QApplication>
@@ -30,4 +31,5 @@ int main(int argc, char** argv) {
     measureStart();
     measureScroll(service.baseUrl());
     measureHomeScroll();
+    return bench::exitCode();
 }

@@ -134,4 +134,5 @@ int main() {
     for (const int kbits : {16, 80, 1600})
         reportOutage(kbits);
     bench::report("channel.cpu_per_message", microsecondsPerMessage(), "us");
+    return bench::exitCode();
 }

@@ -73,4 +73,5 @@ int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     measurePage();
     measureChain();
+    return bench::exitCode();
 }

@@ -114,4 +114,5 @@ int main() {
     }
     compareDatagramSends();
     measureIdling();
+    return bench::exitCode();
 }

@@ -42,4 +42,5 @@ int main() {
     for (const int lossPercent : {1, 5, 20})
         measureRepair(lossPercent);
     measureEstimate();
+    return bench::exitCode();
 }

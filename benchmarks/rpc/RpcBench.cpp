@@ -128,4 +128,5 @@ void measure(const std::string& protocol, std::initializer_list<Load> loads) {
 int main() {
     measure("tcp", {{64, 256}, {4096, 256}, {256 * 1024, 16}});
     measure("sudp", {{64, 256}, {4096, 256}});
+    return bench::exitCode();
 }

@@ -171,4 +171,5 @@ int main() {
     report("session.service", measureToService(cloud), &bare);
     report("session.p2p", measureBetweenClients(cloud, true), &bare);
     report("session.relay", measureBetweenClients(cloud, false), &bare);
+    return bench::exitCode();
 }

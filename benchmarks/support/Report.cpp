@@ -5,10 +5,28 @@
 #include <iostream>
 
 namespace bench {
+namespace {
 
-void report(std::string_view name, double value, std::string_view unit) {
+int missedGoals = 0;
+
+} // namespace
+
+void report(std::string_view name, double value, std::string_view unit, std::optional<Goal> goal) {
     const int decimals = value >= 1000 ? 0 : value >= 10 ? 1 : 2;
-    std::cout << name << ' ' << std::fixed << std::setprecision(decimals) << value << ' ' << unit << std::endl;
+    std::cout << name << ' ' << std::fixed << std::setprecision(decimals) << value << ' ' << unit;
+    if (goal) {
+        std::cout << " (" << (goal->limit == Goal::Limit::AtMost ? "at most " : "at least ") << std::defaultfloat
+                  << std::setprecision(6) << goal->value << ')';
+        if (!goal->isMetBy(value)) {
+            ++missedGoals;
+            std::cout << " MISSED";
+        }
+    }
+    std::cout << std::endl;
+}
+
+int exitCode() {
+    return missedGoals == 0 ? 0 : 1;
 }
 
 double percentile(std::vector<double> samples, double share) {
@@ -30,7 +48,7 @@ int runScenes(int argc, char** argv, const std::vector<std::pair<std::string_vie
     for (const auto& [name, measure] : scenes)
         if (wanted.empty() || std::ranges::count(wanted, name) > 0)
             measure();
-    return 0;
+    return exitCode();
 }
 
 } // namespace bench
