@@ -2,10 +2,10 @@
 
 #include "rtc/src/toolbox/Immortal.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
-struct VideoModule : rtc::MediaModule<MvdwEngine> {
+struct VideoModule : MediaModule<MvdwEngine> {
     VideoModule() : MediaModule(mvdLog, "MVD") {}
 };
 
@@ -19,8 +19,8 @@ int complain(MVD_STREAM_ID id, Lookup lookup, const char* operation) {
 
 } // namespace
 
-rtc::MediaModule<MvdwEngine>& videoModule() {
-    return rtc::immortal<VideoModule>();
+MediaModule<MvdwEngine>& videoModule() {
+    return immortal<VideoModule>();
 }
 
 std::function<int(MvdwEngine&)> onStream(MVD_STREAM_ID id, StreamOperation operation, Lookup lookup,
@@ -28,18 +28,18 @@ std::function<int(MvdwEngine&)> onStream(MVD_STREAM_ID id, StreamOperation opera
     return [=, operation = std::move(operation)](MvdwEngine& engine) {
         const bool first = lookup == Lookup::ZeroIsFirst && id == MVD_STREAM_NONE;
         const auto stream = first ? engine.streams().first() : engine.streams().byId(id);
-        return stream ? operation(*stream) : complain(id, lookup, rtc::shortName(function));
+        return stream ? operation(*stream) : complain(id, lookup, shortName(function));
     };
 }
 
-rtc::CallOutcome callStream(MVD_STREAM_ID id, StreamOperation operation, Lookup lookup, const char* function) {
+CallOutcome callStream(MVD_STREAM_ID id, StreamOperation operation, Lookup lookup, const char* function) {
     return enter(function).run(onStream(id, std::move(operation), lookup, function));
 }
 
 int switchStream(MVD_STREAM_ID id, bool enable, const char* what, StreamOperation operation, Lookup lookup,
                  const char* function) {
     return callStream(id, std::move(operation), lookup, function)
-        .log("stream [%u] %s %s", id, rtc::enableOrDisable(enable), what);
+        .log("stream [%u] %s %s", id, enableOrDisable(enable), what);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -6,13 +6,13 @@
 // The one running component, and the way in for the flat functions. It is also the way to the operations that have no
 // flat function:
 //
-//     mvd::enter().run([](mvd::MvdwEngine& engine) { return engine.SuspendAllStrm(); }).result();
-namespace mvd {
+//     rtc::mvd::enter().run([](rtc::mvd::MvdwEngine& engine) { return engine.SuspendAllStrm(); }).result();
+namespace rtc::mvd {
 
-rtc::MediaModule<MvdwEngine>& videoModule();
+MediaModule<MvdwEngine>& videoModule();
 
-inline rtc::ModuleCall<MvdwEngine> enter(const char* function = __builtin_FUNCTION(),
-                                         const char* notRunning = rtc::NotRunningText) {
+inline ModuleCall<MvdwEngine> enter(const char* function = __builtin_FUNCTION(),
+                                    const char* notRunning = NotRunningText) {
     return videoModule().enter(function, notRunning);
 }
 
@@ -31,11 +31,11 @@ std::function<int(MvdwEngine&)> onStream(MVD_STREAM_ID id, StreamOperation opera
                                          const char* function = __builtin_FUNCTION());
 
 /// A whole call of a flat function that has no argument to check.
-rtc::CallOutcome callStream(MVD_STREAM_ID id, StreamOperation operation, Lookup lookup = Lookup::InvalidId,
-                            const char* function = __builtin_FUNCTION());
+CallOutcome callStream(MVD_STREAM_ID id, StreamOperation operation, Lookup lookup = Lookup::InvalidId,
+                       const char* function = __builtin_FUNCTION());
 
 /// The same for a switch, with the line "stream [7] enable <what>".
 int switchStream(MVD_STREAM_ID id, bool enable, const char* what, StreamOperation operation,
                  Lookup lookup = Lookup::InvalidId, const char* function = __builtin_FUNCTION());
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -3,7 +3,7 @@
 #include "rtc/media/files/OpenFilm.h"
 #include "rtc/mvd/Module.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 
 int Mvd_CaptureAttach(MVD_STREAM_ID id, std::string_view captureId) {
     const auto attach = [&](MvdStream& stream) { return stream.sources().CaptureAttach(captureId); };

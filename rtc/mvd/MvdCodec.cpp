@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/Module.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 
 int Mvd_GetSuptCdc(std::vector<MvdCdcCfg>& codecs) {
     const auto list = [&](MvdwEngine& engine) {

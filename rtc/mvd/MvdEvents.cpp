@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/Module.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 
 int Mvd_EvntSetCallback(MVD_EVNT_CALLBACK callback) {
     const auto set = [&](MvdwEngine& engine) {

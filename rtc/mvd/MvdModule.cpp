@@ -7,7 +7,7 @@
 #include "rtc/mvd/MvdCommands.h"
 #include "rtc/mvd/MvdProvisioning.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 using qivmme::VideoEngine;
 
 int Mvd_Start() {
@@ -19,7 +19,7 @@ int Mvd_Start() {
         Mme_CfgSetTraceListener(Mvdw_SetTrace);
         Mme_CmdRegister(rtc::videoCommands());
         Mme_ApplyVideoGlobalCfg();
-        mvdLog.info("MVD has actual function.");
+        rtc::mvdLog.info("MVD has actual function.");
     });
 }
 

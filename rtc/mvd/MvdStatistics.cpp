@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/Module.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "rtc/mvd/Module.h"
 #include "rtc/mvd/MvdProvisioning.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 using rtc::isPort;
 
 namespace {

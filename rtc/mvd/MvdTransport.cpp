@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/Module.h"
 
-using namespace mvd;
+using namespace rtc::mvd;
 
 namespace {
 
@@ -12,7 +12,8 @@ int onSrtp(MVD_STREAM_ID id, const std::function<int(rtc::SrtpContext&)>& operat
            const char* function = __builtin_FUNCTION()) {
     const auto find = [&](MvdwEngine& engine) {
         const auto stream = engine.streams().byId(id);
-        return stream ? operation(stream->network().srtp()) : mvdLog.failure("%s invalid stream <%u>.", function, id);
+        return stream ? operation(stream->network().srtp())
+                      : rtc::mvdLog.failure("%s invalid stream <%u>.", function, id);
     };
     return enter(function).run(find).result();
 }

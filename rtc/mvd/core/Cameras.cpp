@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::CaptureCapability;
@@ -74,7 +74,7 @@ int Cameras::DevGetCapture(MvdCaptureDevice& device) const {
         return refuse(devices < 0 ? "get capture device count failed." : "no capture device available.");
     if (failed(_capture.GetCaptureDevice(0, device.name, device.id), "get capture device."))
         return ZOS_FAILED;
-    device.name = rtc::toLower(device.name).find("back") == std::string::npos ? "front" : "back";
+    device.name = toLower(device.name).find("back") == std::string::npos ? "front" : "back";
     return ZOS_OK;
 }
 
@@ -120,4 +120,4 @@ int Cameras::DevGetMatchedSize(int width, int height, CaptureCapability& matched
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -3,7 +3,7 @@
 #include "rtc/media/api/ViECapture.h"
 #include "rtc/mvd/MvdCapture.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// Questions about the device's cameras. Those without an index are about the first one.
 class Cameras {
@@ -27,4 +27,4 @@ private:
 qivmme::CaptureCapability GetBestMatchedCapability(std::span<const qivmme::CaptureCapability> offered,
                                                    const qivmme::CaptureCapability& requested);
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 
 int CaptureTable::idOf(std::string_view name) const {
     const auto entry = std::ranges::find(_entries, name, &Entry::name);
@@ -48,4 +48,4 @@ void CaptureTable::removeUser(int id) {
     _entries.erase(entry);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

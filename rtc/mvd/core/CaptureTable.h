@@ -4,7 +4,7 @@
 
 #include <vector>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// The sources that streams attach by name and share: cameras, which are captured while a stream uses them, and files
 /// that play as cameras.
@@ -42,4 +42,4 @@ private:
     std::vector<Entry> _entries;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

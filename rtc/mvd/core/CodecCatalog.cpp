@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 struct BuiltIn {
@@ -57,4 +57,4 @@ std::optional<qivmme::VideoCodec> CodecCatalog::engineCodec(std::string_view nam
     return found == _engineCodecs.end() ? std::nullopt : std::optional(*found);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// A codec of the component: its record, and the engine's codec that carries it.
 struct CodecEntry {
@@ -32,4 +32,4 @@ private:
     std::vector<CodecEntry> _entries;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/core/Log.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 int ExternalCapture::start(int width, int height) {
     int id = NoCapture;
@@ -21,11 +21,11 @@ void ExternalCapture::stop() {
     _sink.reset();
 }
 
-int ExternalCapture::push(int width, int height, rtc::ByteSpan picture, uint32_t format, int64_t timeMs) {
+int ExternalCapture::push(int width, int height, ByteSpan picture, uint32_t format, int64_t timeMs) {
     if (format != Rgb24 && format != I420)
         return mvdLog.failure("not support pixel format %d", format);
     const auto type = format == Rgb24 ? qivmme::RawVideoType::Rgb24 : qivmme::RawVideoType::I420;
     return Zos_Result(_sink->IncomingFrame(picture, width, height, type, timeMs) == 0);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/core/Vie.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// A source whose pictures the application hands over one by one.
 class ExternalCapture {
@@ -20,7 +20,7 @@ public:
     int start(int width, int height);
     void stop();
     /// It must be started. `timeMs` is on the stack's monotonic clock; 0 means now.
-    int push(int width, int height, rtc::ByteSpan picture, uint32_t format, int64_t timeMs);
+    int push(int width, int height, ByteSpan picture, uint32_t format, int64_t timeMs);
 
 private:
     qivmme::ViECapture& _capture;
@@ -28,4 +28,4 @@ private:
     std::shared_ptr<qivmme::ViEExternalCapture> _sink;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,9 +4,7 @@
 #include "rtc/mme/common/ModuleCall.h"
 
 // The lines that most operations write. They begin with the name of the calling function.
-namespace mvd {
-
-using rtc::mvdLog;
+namespace rtc::mvd {
 
 /// Logs why, and gives ZOS_FAILED.
 inline int refuse(const char* why, const char* operation = __builtin_FUNCTION()) {
@@ -28,11 +26,11 @@ inline int checked(int result, const char* step, const char* operation = __built
 /// For a switch that a starting stream gives its channel, and can do without.
 inline void noteSwitch(int result, bool on, const char* what) {
     if (result != 0)
-        mvdLog.error("StrmApplySettings %s %s", rtc::enableOrDisable(on), what);
+        mvdLog.error("StrmApplySettings %s %s", enableOrDisable(on), what);
 }
 
 inline void warnObsolete(const char* operation = __builtin_FUNCTION()) {
     mvdLog.warn("%s is obsolete", operation);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 
 #include <filesystem>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::VideoFileFormat;
@@ -153,4 +153,4 @@ int MediaFiles::FileRecoverDir(const std::string& folder) const {
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

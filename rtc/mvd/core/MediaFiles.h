@@ -6,7 +6,7 @@
 #include "rtc/mvd/core/StreamTable.h"
 #include "rtc/mvd/core/VoiceLink.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// The files that belong to no one stream: films that play as a camera or just to be watched, and recordings to repair.
 /// A film's pictures are rendered under its path.
@@ -19,7 +19,7 @@ public:
         int64_t frames = 0;
     };
 
-    MediaFiles(const Vie& vie, rtc::ModuleTask task, const StreamTable& streams, CaptureTable& captures,
+    MediaFiles(const Vie& vie, ModuleTask task, const StreamTable& streams, CaptureTable& captures,
                const CodecCatalog& codecs, VoiceLink& voice)
         : _vie(vie), _task(std::move(task)), _streams(streams), _captures(captures), _codecs(codecs), _voice(voice) {}
 
@@ -53,11 +53,11 @@ private:
     void render(int fileId, const std::string& path) const;
 
     const Vie& _vie;
-    const rtc::ModuleTask _task;
+    const ModuleTask _task;
     const StreamTable& _streams;
     CaptureTable& _captures;
     const CodecCatalog& _codecs;
     VoiceLink& _voice;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,7 +4,7 @@
 
 #include <utility>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 qivmme::VideoEngine& initialised(qivmme::VideoEngine& engine) {
@@ -14,7 +14,7 @@ qivmme::VideoEngine& initialised(qivmme::VideoEngine& engine) {
 
 } // namespace
 
-MvdwEngine::MvdwEngine(std::unique_ptr<qivmme::VideoEngine> engine, const rtc::ModuleTask& task)
+MvdwEngine::MvdwEngine(std::unique_ptr<qivmme::VideoEngine> engine, const ModuleTask& task)
     : _engine(std::move(engine)), _vie(initialised(*_engine)), _codecs(_vie.codec), _voice(_vie.base),
       _notifications(task, _streams, _listeners), _captures(_vie.capture, _notifications),
       _files(_vie, task, _streams, _captures, _codecs, _voice), _context{_vie,           task,
@@ -33,7 +33,7 @@ MvdwEngine::~MvdwEngine() {
 }
 
 int MvdwEngine::Open(LocalAddress address, bool defer, MVD_STREAM_ID& id) {
-    if (!rtc::checkIp(mvdLog, address.ip))
+    if (!checkIp(mvdLog, address.ip))
         return ZOS_FAILED;
     return open({}, address, defer, id);
 }
@@ -109,4 +109,4 @@ TrafficTotals MvdwEngine::GetTotalTraffic(bool reset) {
     return totals;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,7 +4,7 @@
 #include "rtc/mvd/core/MediaFiles.h"
 #include "rtc/mvd/stream/MvdStream.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// The video component between its start and its stop: the media engine, the streams on it, and what they share. It has
 /// no lock of its own; its user and its task hold the module's.
@@ -15,7 +15,7 @@ public:
         uint16_t port = 0;
     };
 
-    MvdwEngine(std::unique_ptr<qivmme::VideoEngine> engine, const rtc::ModuleTask& task);
+    MvdwEngine(std::unique_ptr<qivmme::VideoEngine> engine, const ModuleTask& task);
     /// Closes the streams that are still open.
     ~MvdwEngine();
 
@@ -61,4 +61,4 @@ private:
     bool _allSuspended = false;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,7 +4,7 @@
 #include "rtc/src/clock/Clock.h"
 #include "rtc/src/toolbox/Text.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::PacketTimeoutKind;
@@ -69,7 +69,7 @@ void Notifications::onDecodeError(int channel, int count) {
 }
 
 void Notifications::onOutgoingRate(int channel, const qivmme::EncoderStatistics& statistics) {
-    post(channel, [=](MvdStream& stream) { stream.statistics().onOutgoingRate(statistics, rtc::monotonicTime()); });
+    post(channel, [=](MvdStream& stream) { stream.statistics().onOutgoingRate(statistics, monotonicTime()); });
 }
 
 void Notifications::onProtectionRate(int channel, uint32_t, uint32_t fecBps, uint32_t nackBps) {
@@ -100,7 +100,7 @@ void Notifications::onCaptureFrameRate(int captureId, int frameRate) {
 void Notifications::onCaptureSize(int, int width, int height) {
     _task.post([=, this] {
         if (const auto first = _streams.first())
-            first->statistics().text().set(Row::CaptureResolution, rtc::formatText("%dx%d", width, height));
+            first->statistics().text().set(Row::CaptureResolution, formatText("%dx%d", width, height));
         for (const auto& stream : _streams.all())
             stream->raise({.id = MVD_EVNT_CAPTURE_SIZE,
                            .width = static_cast<uint32_t>(width),
@@ -122,7 +122,7 @@ void Notifications::onRenderFrameRate(int channel, int frameRate) {
 
 void Notifications::onPacketTimeout(int channel, PacketTimeoutKind kind) {
     post(channel, [=](MvdStream& stream) {
-        stream.statistics().onPacketTimeout(kind, rtc::monotonicTime());
+        stream.statistics().onPacketTimeout(kind, monotonicTime());
         stream.raise({.id = eventOf(kind)});
     });
 }
@@ -131,7 +131,7 @@ void Notifications::onNetworkClasses(int channel, int receiveClass, int sendClas
     post(channel, [=](MvdStream& stream) { stream.statistics().onNetworkClasses(receiveClass, sendClass); });
 }
 
-void Notifications::onRtpApplicationData(int channel, uint8_t subtype, rtc::ByteSpan data, uint32_t timestamp) {
+void Notifications::onRtpApplicationData(int channel, uint8_t subtype, ByteSpan data, uint32_t timestamp) {
     const MvdEvnt event{
         .id = MVD_EVNT_IMAGE_CONTROL, .subtype = subtype, .timestamp = timestamp, .data = {data.begin(), data.end()}};
     post(channel, [event](MvdStream& stream) {
@@ -140,8 +140,8 @@ void Notifications::onRtpApplicationData(int channel, uint8_t subtype, rtc::Byte
     });
 }
 
-void Notifications::onRtcpApplicationData(int channel, uint8_t subtype, uint32_t name, rtc::ByteSpan data) {
+void Notifications::onRtcpApplicationData(int channel, uint8_t subtype, uint32_t name, ByteSpan data) {
     postEvent(channel, {.id = MVD_EVNT_RTCP_APP, .subtype = subtype, .name = name, .data = {data.begin(), data.end()}});
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -6,9 +6,9 @@
 #include "rtc/mvd/MvdEvents.h"
 #include "rtc/mvd/core/StreamTable.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
-using EventListeners = rtc::EventListeners<MvdEvnt>;
+using EventListeners = EventListeners<MvdEvnt>;
 
 /// All that the engine reports, on its own threads. Each report is posted to the module's task, where it goes into its
 /// stream's statistics and to the listeners; one whose stream has gone by then is dropped.
@@ -20,7 +20,7 @@ class Notifications final : public qivmme::ViEDecoderObserver,
                             public qivmme::ViERTPObserver,
                             public qivmme::ViERTCPObserver {
 public:
-    Notifications(rtc::ModuleTask task, const StreamTable& streams, const EventListeners& listeners)
+    Notifications(ModuleTask task, const StreamTable& streams, const EventListeners& listeners)
         : _task(std::move(task)), _streams(streams), _listeners(listeners) {}
 
     void onIncomingCodec(int channel, const qivmme::VideoCodec& codec) override;
@@ -44,16 +44,16 @@ public:
     void onPacketTimeout(int channel, qivmme::PacketTimeoutKind kind) override;
     void onNetworkClasses(int channel, int receiveClass, int sendClass) override;
 
-    void onRtpApplicationData(int channel, uint8_t subtype, rtc::ByteSpan data, uint32_t timestamp) override;
-    void onRtcpApplicationData(int channel, uint8_t subtype, uint32_t name, rtc::ByteSpan data) override;
+    void onRtpApplicationData(int channel, uint8_t subtype, ByteSpan data, uint32_t timestamp) override;
+    void onRtcpApplicationData(int channel, uint8_t subtype, uint32_t name, ByteSpan data) override;
 
 private:
     void post(int channel, std::function<void(MvdStream&)> work) const;
     void postEvent(int channel, MvdEvnt event) const;
 
-    const rtc::ModuleTask _task;
+    const ModuleTask _task;
     const StreamTable& _streams;
     const EventListeners& _listeners;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include <libyuv/convert.h>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 int half(int side) {
@@ -15,7 +15,7 @@ void blend(uint8_t& sample, uint8_t overlay, uint8_t alpha) {
 
 } // namespace
 
-std::optional<RecordOverlay> RecordOverlay::fromRgba(rtc::ByteSpan rgba, int width, int height) {
+std::optional<RecordOverlay> RecordOverlay::fromRgba(ByteSpan rgba, int width, int height) {
     if (width <= 0 || height <= 0 || rgba.size() / 4 / width < static_cast<size_t>(height))
         return std::nullopt;
     const size_t pixels = static_cast<size_t>(width) * height;
@@ -51,4 +51,4 @@ void RecordOverlay::blendInto(std::span<uint8_t> i420, int width, int height) co
     }
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,13 +4,13 @@
 
 #include <optional>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// A picture with transparency, such as a logo, that is laid over recorded frames of its own size.
 class RecordOverlay {
 public:
     /// Nothing unless `rgba` has four bytes for each pixel of a picture that is not empty.
-    static std::optional<RecordOverlay> fromRgba(rtc::ByteSpan rgba, int width, int height);
+    static std::optional<RecordOverlay> fromRgba(ByteSpan rgba, int width, int height);
 
     /// Leaves a frame of another size as it is.
     void blendInto(std::span<uint8_t> i420, int width, int height) const;
@@ -20,8 +20,8 @@ private:
 
     int _width;
     int _height;
-    rtc::Bytes _i420;
-    rtc::Bytes _alpha;
+    Bytes _i420;
+    Bytes _alpha;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

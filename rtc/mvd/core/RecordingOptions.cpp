@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 
 uint32_t RecordingOptions::bitRateFor(uint32_t width, uint32_t height) const {
     const double factor = _quality.level == 0 ? 100 : _quality.level == 1 ? 160 : 300;
@@ -20,7 +20,7 @@ void RecordingOptions::FileRecSetFilter(Filter filter) {
     _filter.swap(shared);
 }
 
-int RecordingOptions::FileRecSetOverlay(rtc::ByteSpan rgba, int width, int height) {
+int RecordingOptions::FileRecSetOverlay(ByteSpan rgba, int width, int height) {
     auto overlay = RecordOverlay::fromRgba(rgba, width, height);
     if (!overlay)
         return ZOS_FAILED;
@@ -36,4 +36,4 @@ std::shared_ptr<const RecordingOptions::Filter> RecordingOptions::filter() const
     return _filter;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 #include <memory>
 #include <mutex>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// What all recordings of the component have in common.
 class RecordingOptions {
@@ -30,7 +30,7 @@ public:
     /// A recording that was started without a filter stays without one.
     void FileRecSetFilter(Filter filter);
     /// Makes the filter lay a picture, with four bytes R, G, B, A for each pixel, over recordings of its size.
-    int FileRecSetOverlay(rtc::ByteSpan rgba, int width, int height);
+    int FileRecSetOverlay(ByteSpan rgba, int width, int height);
     /// Null when there is none. Any thread may ask.
     std::shared_ptr<const Filter> filter() const;
 
@@ -40,4 +40,4 @@ private:
     std::shared_ptr<const Filter> _filter;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

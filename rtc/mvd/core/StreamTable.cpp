@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/stream/MvdStream.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 constexpr MVD_STREAM_ID MaxStreams = 160;
@@ -51,4 +51,4 @@ std::vector<StreamTable::Stream> StreamTable::all() const {
     return streams;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

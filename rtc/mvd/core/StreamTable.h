@@ -5,7 +5,7 @@
 #include <map>
 #include <memory>
 
-namespace mvd {
+namespace rtc::mvd {
 
 class MvdStream;
 
@@ -33,4 +33,4 @@ private:
     std::map<MVD_STREAM_ID, Stream> _streams;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

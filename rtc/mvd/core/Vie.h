@@ -2,7 +2,7 @@
 
 #include "rtc/media/api/VideoEngine.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 inline constexpr int NoChannel = -1;
 inline constexpr int NoCapture = 0;
@@ -35,4 +35,4 @@ struct Vie {
     qivmme::ViERTP_RTCP& rtp;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 
 #include <utility>
 
-namespace mvd {
+namespace rtc::mvd {
 
 int VoiceLink::AudioSyncEnable(bool on) {
     qivmme::VoiceEngine* engine = nullptr;
@@ -29,4 +29,4 @@ std::optional<qivmme::AudioCodec> VoiceLink::recordingCodec(uint32_t fileType) c
     return Mvcw_GetCodecByType(fileType, codec) == ZOS_OK ? std::optional(codec) : std::nullopt;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// What video needs of the voice component: its engine, for lip sync and the sound of films, and its channels.
 class VoiceLink {
@@ -22,4 +22,4 @@ private:
     qivmme::VoiceEngine* _bound = nullptr;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

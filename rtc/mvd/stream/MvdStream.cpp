@@ -7,7 +7,7 @@
 
 #include <utility>
 
-namespace mvd {
+namespace rtc::mvd {
 
 MvdStream::MvdStream(MVD_STREAM_ID id, SendCallback send, const StreamContext& context)
     : _context(context), _vie(context.vie), _state(id, context.vie), _codecs(_state, context.codecs), _encoder(_state),
@@ -156,4 +156,4 @@ int MvdStream::RicSetRtpExt(uint8_t requestType) {
     return _feedback.RtpSetExt(StreamFeedback::AppExtension, requestType);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -7,7 +7,7 @@
 #include "rtc/mvd/stream/StreamFiles.h"
 #include "rtc/mvd/stream/StreamNetwork.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// Bytes on the wire.
 struct TrafficTotals {
@@ -18,7 +18,7 @@ struct TrafficTotals {
 /// What the component gives each of its streams.
 struct StreamContext {
     const Vie& vie;
-    rtc::ModuleTask task;
+    ModuleTask task;
     const CodecCatalog& codecs;
     const EventListeners& listeners;
     Notifications& observer;
@@ -108,7 +108,7 @@ private:
     /// 0 for none.
     uint32_t _voiceStream = 0;
     RenderWatch _renderWatch;
-    rtc::ModuleTimer _reportTimer;
+    ModuleTimer _reportTimer;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -4,7 +4,7 @@
 
 #include "rtc/src/clock/Clock.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 constexpr int KeepAlivePayload = 126;
@@ -66,7 +66,7 @@ void MvdStream::stopTransport() {
 
 int MvdStream::TptSetSend(bool on) {
     _sendWanted = on;
-    mvdLog.info("%s set send %s at %s.", __func__, rtc::startOrStop(on), _state.processing ? "running" : "idle");
+    mvdLog.info("%s set send %s at %s.", __func__, startOrStop(on), _state.processing ? "running" : "idle");
     if (!_state.waitsForStart())
         mvdLog.info("%s set send %d ret=%d.", __func__, on, on ? startSending() : stopSending());
     return ZOS_OK;
@@ -74,7 +74,7 @@ int MvdStream::TptSetSend(bool on) {
 
 int MvdStream::TptSetRecv(bool on) {
     _receiveWanted = on;
-    mvdLog.info("%s set recv %s at %s.", __func__, rtc::startOrStop(on), _state.processing ? "running" : "idle");
+    mvdLog.info("%s set recv %s at %s.", __func__, startOrStop(on), _state.processing ? "running" : "idle");
     if (!_state.waitsForStart())
         mvdLog.info("%s set recv %d ret=%d.", __func__, on, on ? startReceiving() : stopReceiving());
     return ZOS_OK;
@@ -107,7 +107,7 @@ int MvdStream::stopSending() {
     if (!_receiveWanted)
         _vie.base.StopReceive(channel(), false);
     _feedback.stopKeyFrames();
-    _state.statistics.onSendingStopped(rtc::monotonicTime());
+    _state.statistics.onSendingStopped(monotonicTime());
     return ZOS_OK;
 }
 
@@ -136,8 +136,8 @@ int MvdStream::stopReceiving() {
         return ZOS_FAILED;
     mvdLog.info("StrmSetRecv stop render ret = %d.", _vie.render.StopRender(channel()));
     mvdLog.info("StrmSetRecv remove render ret = %d.", _vie.render.RemoveRenderer(channel()));
-    _state.statistics.onReceivingStopped(rtc::monotonicTime());
+    _state.statistics.onReceivingStopped(monotonicTime());
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -6,11 +6,11 @@
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "rtc/src/toolbox/Text.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 int64_t nowSeconds() {
-    return rtc::monotonicMs() / 1000;
+    return monotonicMs() / 1000;
 }
 
 template <class Figures>
@@ -63,10 +63,10 @@ void MvdStream::report() {
         .total = totalCounters(),
     };
     const StreamStatistics::Activity activity{_sendWanted, _receiveWanted, _state.sending};
-    for (const auto& change : _state.statistics.report(measured, activity, rtc::monotonicTime()))
+    for (const auto& change : _state.statistics.report(measured, activity, monotonicTime()))
         raise({.id = MVD_EVNT_QUALITY, .value = change.level, .direction = change.direction});
 
-    if (!_closed && rtc::commandFilesAreOn())
+    if (!_closed && commandFilesAreOn())
         Mme_CmdFileRun(id(), "mvd");
 }
 
@@ -94,8 +94,8 @@ TrafficStatistics MvdStream::GetTrafficStatistics() const {
 int MvdStream::GetSessionReport(MvdSessionReport& report) const {
     if (_state.isSuspended())
         return ZOS_FAILED;
-    report = _state.statistics.sessionReport(totalCounters(), rtc::monotonicTime());
-    report.remoteAddress = rtc::formatText("%s:%d", _state.transport.remoteIp.c_str(), _state.transport.remoteRtpPort);
+    report = _state.statistics.sessionReport(totalCounters(), monotonicTime());
+    report.remoteAddress = formatText("%s:%d", _state.transport.remoteIp.c_str(), _state.transport.remoteRtpPort);
     if (qivmme::VideoCodec codec; _vie.codec.GetSendCodec(channel(), codec) == 0) {
         report.codecName = codec.name;
         report.width = codec.width;
@@ -109,4 +109,4 @@ int MvdStream::GetSessionReport(MvdSessionReport& report) const {
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

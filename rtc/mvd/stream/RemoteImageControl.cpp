@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::Clipping;
@@ -74,7 +74,7 @@ int RemoteImageControl::request(const Clipping& view) {
     return RtpExtAppSend(_requestType, toItem(view), UntilWithdrawn);
 }
 
-int RemoteImageControl::RtpExtAppSend(uint8_t subtype, rtc::ByteSpan data, uint8_t repeatCount) {
+int RemoteImageControl::RtpExtAppSend(uint8_t subtype, ByteSpan data, uint8_t repeatCount) {
     if (_channel == NoChannel) {
         mvdLog.warn("RtpExtAppSend not send when suspended.");
         return ZOS_FAILED;
@@ -85,7 +85,7 @@ int RemoteImageControl::RtpExtAppSend(uint8_t subtype, rtc::ByteSpan data, uint8
     return std::exchange(_initPending, false) ? request(Clipping{}) : ZOS_OK;
 }
 
-bool RemoteImageControl::onItem(uint8_t subtype, rtc::ByteSpan data, int captureId) {
+bool RemoteImageControl::onItem(uint8_t subtype, ByteSpan data, int captureId) {
     // This is the rate byte of the peer's sender.
     if (subtype == 0)
         return false;
@@ -119,4 +119,4 @@ void RemoteImageControl::answerRequest(Clipping wanted, int captureId) {
                "send rtpext application packets to vieEncoder.", "SetRtpExtApplicationPackets");
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/core/Vie.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// Lets each end of a stream zoom and pan the other's camera, through items of three bytes (x, y, scale) in the RTP
 /// application extension. A request has the agreed subtype and is repeated until the peer reports its view under the
@@ -28,10 +28,10 @@ public:
     int RicSetEnable(bool on);
     /// Refused until the peer has answered the request before.
     int RicSetParm(const Gesture& gesture);
-    int RtpExtAppSend(uint8_t subtype, rtc::ByteSpan data, uint8_t repeatCount);
+    int RtpExtAppSend(uint8_t subtype, ByteSpan data, uint8_t repeatCount);
 
     /// An item from the peer; `captureId` is our camera. True when the application is to hear of it.
-    bool onItem(uint8_t subtype, rtc::ByteSpan data, int captureId);
+    bool onItem(uint8_t subtype, ByteSpan data, int captureId);
 
 private:
     void answerRequest(qivmme::Clipping wanted, int captureId);
@@ -48,4 +48,4 @@ private:
     bool _peerViewValid = false;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -1,6 +1,6 @@
 #include "rtc/mvd/stream/RenderWatch.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 bool RenderWatch::onRenderFrameRate(int frameRate, int64_t now) {
     const bool begins = !_lastReport || now - *_lastReport > 2;
@@ -20,4 +20,4 @@ bool RenderWatch::takeKeyFrameRequest(int64_t now) {
     return true;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// Follows a stream's render reports: tells when rendering begins, and when the picture has stood still for so long,
 /// though data arrives, that a key frame is worth asking for. It is given the time, in whole seconds.
@@ -25,4 +25,4 @@ private:
     int _incomingKbps = 0;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 constexpr std::string_view H264 = "H264";
@@ -226,7 +226,7 @@ void StreamCodecs::applyAdaptation(bool layered) const {
     // A dropped frame would upset the pattern of the temporal layers.
     const bool dropFrames = coding.frameRateControl && !layered;
     if (engine.EnableFrameDropper(channel, dropFrames) != 0)
-        mvdLog.error("SetSendPayload %s frame dropper failed.", rtc::enableOrDisable(dropFrames));
+        mvdLog.error("SetSendPayload %s frame dropper failed.", enableOrDisable(dropFrames));
     if (engine.PreferSpatialOverTemporal(channel, coding.qualityMode == 0) != 0)
         mvdLog.error("SetSendPayload set video quality mode %d failed.", coding.qualityMode);
     const bool cpuControl = coding.cpuControl && coding.cpuTarget != 0;
@@ -255,7 +255,7 @@ void StreamCodecs::showSendCodec(const MvdCdcCfg& record, const qivmme::VideoCod
     _stream.show(Row::Payload, codec.payloadType);
     _stream.show(Row::Bitrate, codec.startBitrate);
     _stream.show(Row::FrameRate, codec.maxFrameRate);
-    _stream.show(Row::Resolution, rtc::formatText("%dx%d", codec.width, codec.height));
+    _stream.show(Row::Resolution, formatText("%dx%d", codec.width, codec.height));
     _stream.showAdaptiveRange();
     _stream.show(Row::ResolutionControl, onOff(coding.resize));
     _stream.show(Row::FrameRateControl, onOff(coding.frameRateControl));
@@ -322,4 +322,4 @@ int StreamCodecs::RedSetPayload(uint8_t redPayload, uint8_t fecPayload) {
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

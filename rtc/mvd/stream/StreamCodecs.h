@@ -3,7 +3,7 @@
 #include "rtc/mvd/core/CodecCatalog.h"
 #include "rtc/mvd/stream/StreamState.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// A stream's codec records, the payload types that its channel understands, and its choice of a send codec.
 class StreamCodecs {
@@ -46,4 +46,4 @@ private:
 /// The provisioned key under which a closing stream leaves the rate that its peer allowed, in kbit/s.
 inline constexpr std::string_view ReferenceRateKey = "video.ars.br.ref";
 
-} // namespace mvd
+} // namespace rtc::mvd

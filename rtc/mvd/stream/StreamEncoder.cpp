@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 constexpr uint32_t MinBitRate = 10'000;
@@ -176,4 +176,4 @@ void StreamEncoder::applySettings() {
     _stream.show(Row::BandwidthEfficient, onOff(_coding.saveBitrate));
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

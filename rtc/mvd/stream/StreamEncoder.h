@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/stream/StreamState.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// How a stream's encoder adapts to the network and the processor, and what is done to the picture.
 class StreamEncoder {
@@ -39,4 +39,4 @@ private:
     CodingSettings& _coding;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

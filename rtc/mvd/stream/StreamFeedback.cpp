@@ -4,7 +4,7 @@
 #include "rtc/mvd/stream/StreamCodecs.h"
 #include "rtc/src/toolbox/Text.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::VideoHeaderExtension;
@@ -33,7 +33,7 @@ int StreamFeedback::RtcpEnable(bool on) {
     return checked(_stream.vie.rtp.SetRTCPStatus(_stream.channel, on), "set rtcp enable.");
 }
 
-int StreamFeedback::RtcpAppSend(uint8_t subtype, uint32_t name, rtc::ByteSpan data) {
+int StreamFeedback::RtcpAppSend(uint8_t subtype, uint32_t name, ByteSpan data) {
     if (_stream.isSuspended()) {
         mvdLog.warn("RtcpAppSend not send when suspended.");
         return ZOS_FAILED;
@@ -247,18 +247,17 @@ void StreamFeedback::applySettings() {
     noteSwitch(engine.SetTMMBRStatus(channel, _settings.tmmbr), _settings.tmmbr, "tmmbr.");
     noteSwitch(engine.SetRTXStatus(channel, _settings.rtx, _settings.rtxPayload), _settings.rtx, "RTX.");
     if (applyProtection() != 0)
-        mvdLog.error("StrmApplySettings %s red with %d/%d, %s nack.", rtc::enableOrDisable(_settings.red),
+        mvdLog.error("StrmApplySettings %s red with %d/%d, %s nack.", enableOrDisable(_settings.red),
                      _settings.redPayload, _settings.fecPayload, _settings.nack ? "true" : "false");
 
     _stream.show(Row::Nack, onOff(_settings.nack));
-    _stream.show(Row::Rtx, rtc::formatText("%s|%d", onOff(_settings.rtx), _settings.rtxPayload));
+    _stream.show(Row::Rtx, formatText("%s|%d", onOff(_settings.rtx), _settings.rtxPayload));
     _stream.show(Row::Fir, onOff(_settings.fir));
     _stream.show(Row::KeyInterval, _settings.keyIntervalMs / 1000);
     _stream.show(Row::KeyRepeat, _settings.keyRepeat);
     _stream.show(Row::Tmmbr, onOff(_settings.tmmbr));
     _stream.show(Row::RtcpMux, onOff(_settings.rtcpMux));
-    _stream.show(Row::Fec,
-                 rtc::formatText("%s|%d|%d", onOff(_settings.red), _settings.redPayload, _settings.fecPayload));
+    _stream.show(Row::Fec, formatText("%s|%d|%d", onOff(_settings.red), _settings.redPayload, _settings.fecPayload));
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

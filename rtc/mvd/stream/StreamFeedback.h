@@ -3,7 +3,7 @@
 #include "rtc/mme/common/ModuleTimer.h"
 #include "rtc/mvd/stream/StreamState.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// A stream's RTP and RTCP features: header extensions, feedback, repair of loss, and key frames.
 class StreamFeedback {
@@ -11,11 +11,11 @@ public:
     /// The extension type of application data.
     static constexpr uint32_t AppExtension = 3;
 
-    StreamFeedback(StreamState& stream, rtc::ModuleTask task)
+    StreamFeedback(StreamState& stream, ModuleTask task)
         : _stream(stream), _settings(stream.transport), _task(std::move(task)) {}
 
     int RtcpEnable(bool on);
-    int RtcpAppSend(uint8_t subtype, uint32_t name, rtc::ByteSpan data);
+    int RtcpAppSend(uint8_t subtype, uint32_t name, ByteSpan data);
     /// What the peer reports of our packets, and our own counts. Neither is touched while the stream is suspended.
     int RtcpGetSta(qivmme::VideoRtcpStatistics& reported, qivmme::VideoDataCounters& counters) const;
     int RtpSetExt(uint32_t type, uint8_t elementId);
@@ -55,9 +55,9 @@ private:
 
     StreamState& _stream;
     TransportSettings& _settings;
-    const rtc::ModuleTask _task;
-    rtc::ModuleTimer _keyFrameTimer;
+    const ModuleTask _task;
+    ModuleTimer _keyFrameTimer;
     uint32_t _keyFramesSent = 0;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

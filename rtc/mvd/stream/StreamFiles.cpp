@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::ViEFile;
@@ -138,4 +138,4 @@ int StreamFiles::FileSnapshotCapture(const std::string& path, qivmme::PictureFil
     return checked(_stream.vie.file.GetCaptureDeviceSnapshot(_sources.captureId(), path, type), "capture snapshot.");
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 #include "rtc/mvd/core/VoiceLink.h"
 #include "rtc/mvd/stream/StreamSources.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// A stream's recordings, packet dumps and snapshots.
 class StreamFiles final : private qivmme::ViEEffectFilter {
@@ -60,4 +60,4 @@ private:
     int _recordedCapture = NoCapture;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include "rtc/mme/common/Addresses.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 /// With the headers around it, such a packet passes a tunnel that takes 1280 bytes.
@@ -13,8 +13,7 @@ constexpr int DefaultMtu = 1200;
 StreamNetwork::StreamNetwork(StreamState& stream, SendCallback send)
     : _stream(stream), _settings(stream.transport), _path(stream.id, std::move(send)),
       _srtp(
-          stream.id, mvdLog,
-          [this](uint32_t layer, rtc::CryptHooks hooks) { return EncrypInit(layer, std::move(hooks)); },
+          stream.id, mvdLog, [this](uint32_t layer, CryptHooks hooks) { return EncrypInit(layer, std::move(hooks)); },
           [this](uint32_t layer, bool on) { return EncryptEnable(layer, on); }) {}
 
 void StreamNetwork::setLocalAddress(std::string_view ip, uint16_t port) {
@@ -51,7 +50,7 @@ void StreamNetwork::leaveChannel() const {
 }
 
 int StreamNetwork::SetRmtAddr(std::string_view ip, uint16_t rtpPort, uint16_t rtcpPort) {
-    if (!rtc::checkIp(mvdLog, ip))
+    if (!checkIp(mvdLog, ip))
         return ZOS_FAILED;
     _settings.remoteIp = ip;
     _settings.remoteRtpPort = rtpPort;
@@ -110,12 +109,12 @@ int StreamNetwork::RtpSetTimeout(uint32_t longSeconds, uint32_t shortSeconds) {
     return ZOS_OK;
 }
 
-int StreamNetwork::TptRecvData(rtc::ByteSpan packet) const {
+int StreamNetwork::TptRecvData(ByteSpan packet) const {
     return Zos_Result(!_stream.isSuspended() && _stream.vie.network.ReceivedRTPPacket(_stream.channel, packet) == 0);
 }
 
-int StreamNetwork::TptSendData(rtc::ByteSpan data, std::string_view ip, uint16_t port, bool fromRtpSocket) const {
-    if (!rtc::checkIp(mvdLog, ip))
+int StreamNetwork::TptSendData(ByteSpan data, std::string_view ip, uint16_t port, bool fromRtpSocket) const {
+    if (!checkIp(mvdLog, ip))
         return ZOS_FAILED;
     if (_stream.skipsEngine())
         return ZOS_OK;
@@ -125,12 +124,12 @@ int StreamNetwork::TptSendData(rtc::ByteSpan data, std::string_view ip, uint16_t
     return Zos_Result(result == 0 && sent == data.size());
 }
 
-int StreamNetwork::EncrypInit(uint32_t layer, rtc::CryptHooks hooks) {
+int StreamNetwork::EncrypInit(uint32_t layer, CryptHooks hooks) {
     return _path.layers().install(layer, std::move(hooks));
 }
 
 int StreamNetwork::EncryptEnable(uint32_t layer, bool on) {
-    mvdLog.info("%s layer %d %s.", __func__, layer, rtc::enableOrDisable(on));
+    mvdLog.info("%s layer %d %s.", __func__, layer, enableOrDisable(on));
     const bool wasEncrypting = _path.layers().anyEnabled();
     if (_path.layers().enable(layer, on) != ZOS_OK)
         return ZOS_FAILED;
@@ -164,4 +163,4 @@ int StreamNetwork::restoreEncryption() {
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

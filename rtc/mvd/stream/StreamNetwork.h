@@ -4,14 +4,14 @@
 #include "rtc/mvd/stream/PacketPath.h"
 #include "rtc/mvd/stream/StreamState.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// Takes the received frames in place of the decoder.
 struct DecodeBypass final : qivmme::ViEDecodeProcess {
-    using Callback = std::function<void(MVD_STREAM_ID id, rtc::ByteSpan frame)>;
+    using Callback = std::function<void(MVD_STREAM_ID id, ByteSpan frame)>;
 
     DecodeBypass(MVD_STREAM_ID streamId, Callback onFrame) : id(streamId), callback(std::move(onFrame)) {}
-    void onCodedFrame(int, rtc::ByteSpan frame) override { callback(id, frame); }
+    void onCodedFrame(int, ByteSpan frame) override { callback(id, frame); }
 
     const MVD_STREAM_ID id;
     const Callback callback;
@@ -33,13 +33,13 @@ public:
     /// When silence is reported as a time-out, and as a pause; 0 is never.
     int RtpSetTimeout(uint32_t longSeconds, uint32_t shortSeconds);
 
-    int TptRecvData(rtc::ByteSpan packet) const;
+    int TptRecvData(ByteSpan packet) const;
     /// One datagram from the stream's own RTP or RTCP socket.
-    int TptSendData(rtc::ByteSpan data, std::string_view ip, uint16_t port, bool fromRtpSocket) const;
+    int TptSendData(ByteSpan data, std::string_view ip, uint16_t port, bool fromRtpSocket) const;
 
-    int EncrypInit(uint32_t layer, rtc::CryptHooks hooks);
+    int EncrypInit(uint32_t layer, CryptHooks hooks);
     int EncryptEnable(uint32_t layer, bool on);
-    rtc::SrtpContext& srtp() { return _srtp; }
+    SrtpContext& srtp() { return _srtp; }
 
     /// Received frames go to `bypass`, which runs like a send callback, in place of the decoder; empty ends that.
     int SetDecodeByPass(DecodeBypass::Callback bypass);
@@ -57,8 +57,8 @@ private:
     StreamState& _stream;
     TransportSettings& _settings;
     PacketPath _path;
-    rtc::SrtpContext _srtp;
+    SrtpContext _srtp;
     std::optional<DecodeBypass> _bypass;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

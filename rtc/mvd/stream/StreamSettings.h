@@ -4,7 +4,7 @@
 #include "rtc/mvd/MvdCodec.h"
 #include "rtc/mvd/MvdTransport.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// How a stream encodes. All of it outlasts a suspension.
 struct CodingSettings {
@@ -70,4 +70,4 @@ struct TransportSettings {
     bool reliableUdp = false;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 constexpr size_t MaxRelays = 16;
@@ -85,7 +85,7 @@ int StreamSources::ExtCaptureStop() {
     return ZOS_OK;
 }
 
-int StreamSources::ExtCapture(int width, int height, rtc::ByteSpan picture, uint32_t format, int64_t timeMs) {
+int StreamSources::ExtCapture(int width, int height, ByteSpan picture, uint32_t format, int64_t timeMs) {
     if (!_external.isStarted())
         return mvdLog.failure("%s stream [%u] external capture is disabled.", __func__, _stream.id);
     return _external.push(width, height, picture, format, timeMs);
@@ -166,4 +166,4 @@ void StreamSources::disconnect() {
         mvdLog.info("stream [%u] disconnect capture[%d], ret = %d", _stream.id, _captureId, disconnectAttached());
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,7 +5,7 @@
 #include "rtc/mvd/stream/RemoteImageControl.h"
 #include "rtc/mvd/stream/StreamCodecs.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// Where a stream's pictures come from: a camera or file of the capture table, the application, or other streams. They
 /// are connected to its channel while it sends.
@@ -23,7 +23,7 @@ public:
 
     int ExtCaptureStart(int width, int height);
     int ExtCaptureStop();
-    int ExtCapture(int width, int height, rtc::ByteSpan picture, uint32_t format, int64_t timeMs);
+    int ExtCapture(int width, int height, ByteSpan picture, uint32_t format, int64_t timeMs);
 
     /// `from` must be detached before it goes.
     int RelayAttach(const StreamState& from, uint8_t type);
@@ -59,4 +59,4 @@ private:
     std::vector<Relay> _relays;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

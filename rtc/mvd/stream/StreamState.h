@@ -5,7 +5,7 @@
 #include "rtc/mvd/stream/StreamSettings.h"
 #include "rtc/mvd/stream/StreamStatistics.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// What the parts of one stream share.
 struct StreamState {
@@ -57,4 +57,4 @@ struct StreamState {
     StreamStatistics statistics;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -5,14 +5,13 @@
 
 #include <utility>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using namespace std::chrono_literals;
 using qivmme::PacketTimeoutKind;
 using qivmme::VideoDataCounters;
 using qivmme::VideoRtcpStatistics;
-using rtc::formatText;
 
 uint32_t jitterMs(const VideoRtcpStatistics& statistics) {
     return statistics.jitter / 90;
@@ -23,11 +22,11 @@ uint32_t bitRate(uint64_t bytes, StreamStatistics::Time span) {
 }
 
 /// The bandwidth class, from 1 to 5 like the rating and 0 when unknown, caps it.
-uint32_t rateQuality(int rttMs, uint32_t lossPercent, uint32_t jitterMs, int bandwidthClass) {
+uint32_t cappedQuality(int rttMs, uint32_t lossPercent, uint32_t jitterMs, int bandwidthClass) {
     const int cap = bandwidthClass == 0 || bandwidthClass == 3 ? 4
                     : bandwidthClass > 3                       ? 5
                                                                : std::max(bandwidthClass, 1);
-    return std::min<uint32_t>(rtc::rateQuality(rttMs, lossPercent, jitterMs), cap);
+    return std::min<uint32_t>(rateQuality(rttMs, lossPercent, jitterMs), cap);
 }
 
 int classOfBitRate(uint32_t kbps) {
@@ -153,7 +152,7 @@ std::vector<StreamStatistics::LevelChange> StreamStatistics::report(const Measur
     const uint32_t sendLevel = reportSent(sent);
     const uint32_t receiveLevel = reportReceived(received);
     reportPackets(measured.rtp, received ? received->cumulativeLost : 0);
-    _text.set(Row::NetworkStatus, rtc::qualityName(_receiving ? receiveLevel : 0));
+    _text.set(Row::NetworkStatus, qualityName(_receiving ? receiveLevel : 0));
     measureTraffic(measured.total, now);
 
     const bool complete =
@@ -179,7 +178,7 @@ uint32_t StreamStatistics::reportSent(const std::optional<VideoRtcpStatistics>& 
     _text.set(Row::SentJitter, jitterMs(*sent));
     if (sent->rttMs > 0)
         _text.set(Row::Rtt, sent->rttMs);
-    return rateQuality(sent->rttMs, sent->lossPercent, jitterMs(*sent), _send.networkClass);
+    return cappedQuality(sent->rttMs, sent->lossPercent, jitterMs(*sent), _send.networkClass);
 }
 
 uint32_t StreamStatistics::reportReceived(const std::optional<VideoRtcpStatistics>& received) {
@@ -200,7 +199,7 @@ uint32_t StreamStatistics::reportReceived(const std::optional<VideoRtcpStatistic
     _stalledReports = stalled ? _stalledReports + 1 : 0;
     if (stalled)
         return _stalledReports == 1 ? 2 : 1;
-    return rateQuality(received->rttMs, received->lossPercent, jitterMs(*received), _receive.networkClass);
+    return cappedQuality(received->rttMs, received->lossPercent, jitterMs(*received), _receive.networkClass);
 }
 
 void StreamStatistics::reportPackets(const std::optional<VideoDataCounters>& rtp, uint32_t lost) {
@@ -247,8 +246,8 @@ MvdSessionReport StreamStatistics::sessionReport(const VideoDataCounters& total,
         .decodedHeight = _receive.latest.height,
     };
     report.quality =
-        rateQuality(report.rttMs, report.lossPerMille / 10, report.jitterMs, classOfBitRate(report.receivedBitRate));
+        cappedQuality(report.rttMs, report.lossPerMille / 10, report.jitterMs, classOfBitRate(report.receivedBitRate));
     return report;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -7,7 +7,7 @@
 
 #include <chrono>
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// One direction's traffic at the last report.
 struct Traffic {
@@ -128,4 +128,4 @@ private:
     std::optional<Time> _trafficTime;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

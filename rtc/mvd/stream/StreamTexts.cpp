@@ -2,7 +2,7 @@
 
 #include "rtc/mvd/core/Log.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 // clang-format off
@@ -40,4 +40,4 @@ void StreamTexts::log() const {
     _whole.writeTo(mvdLog);
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -2,7 +2,7 @@
 
 #include "rtc/mme/common/StatisticsText.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 /// The rows of a stream's whole text, in their order.
 // clang-format off
@@ -50,9 +50,9 @@ public:
 private:
     static size_t number(auto row) { return static_cast<size_t>(row) + 1; }
 
-    rtc::StatisticsText _whole;
-    rtc::StatisticsText _sent;
-    rtc::StatisticsText _received;
+    StatisticsText _whole;
+    StatisticsText _sent;
+    StatisticsText _received;
 };
 
-} // namespace mvd
+} // namespace rtc::mvd

@@ -7,7 +7,7 @@
 #include "tests/rtc/mvd/VideoRig.h"
 #include "tests/support/Program.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 int suspendAll() {
@@ -32,12 +32,12 @@ protected:
     }
 
     static int protect(MVD_STREAM_ID id, uint8_t keyByte = 7) {
-        const rtc::SrtpPolicy policy{.key = rtc::Bytes(30, keyByte)};
+        const SrtpPolicy policy{.key = Bytes(30, keyByte)};
         return Mvdw_SrtpSetSend(id, policy) | Mvdw_SrtpSetRecv(id, policy) | Mvdw_SrtpEnableSend(id, true) |
                Mvdw_SrtpEnableRecv(id, true);
     }
 
-    int number(MVD_STREAM_ID id, size_t rowNumber) { return rtc::parseNumber<int>(row(id, rowNumber)).value_or(-1); }
+    int number(MVD_STREAM_ID id, size_t rowNumber) { return parseNumber<int>(row(id, rowNumber)).value_or(-1); }
 };
 
 TEST_F(Call, APictureArrivesAndIsReportedOn) {
@@ -118,11 +118,11 @@ TEST_F(Call, TheRateRisesOnAGoodPathAndTheNextStreamStartsFromWhatThePeerAllowed
     startPair();
     EXPECT_TRUE(runtime.runUntil([&] {
         const std::string rates = row(sender, 8);
-        return rtc::parseNumber<int>(rates.substr(rates.find('/') + 1)) > 75;
+        return parseNumber<int>(rates.substr(rates.find('/') + 1)) > 75;
     }));
     // The rate may rise on a loss report alone. The sender confirms the peer's limit with a TMMBN (RFC 5104).
     const auto confirmsLimit = [](const Packet& packet) {
-        return !packet.isRtp && !std::ranges::search(packet.bytes, rtc::Bytes{0x84, 205, 0, 4}).empty();
+        return !packet.isRtp && !std::ranges::search(packet.bytes, Bytes{0x84, 205, 0, 4}).empty();
     };
     EXPECT_TRUE(runtime.runUntil([&] { return std::ranges::any_of(forward.takeSent(), confirmsLimit); }));
     ASSERT_OK(Mvd_Close(sender));
@@ -245,14 +245,14 @@ TEST_F(Call, KeyFramesComeByTheClock) {
     startPair();
     EXPECT_TRUE(runtime.runUntil([&] {
         const std::string frames = support::valueInRow(Mvd_GetSentStats(sender), 3);
-        return rtc::parseNumber<int>(frames.substr(frames.find('/') + 1)) >= 4;
+        return parseNumber<int>(frames.substr(frames.find('/') + 1)) >= 4;
     }));
 }
 
 TEST_F(Call, AnRtcpAppPacketReachesTheListener) {
     open();
     startPair();
-    const rtc::Bytes data{1, 2, 3, 4};
+    const Bytes data{1, 2, 3, 4};
     ASSERT_OK(Mvd_RtcpAppSend(sender, 5, 0x41424344, data));
     const auto event = awaitEvent(MVD_EVNT_RTCP_APP, receiver, [](const MvdEvnt& each) { return each.subtype == 5; });
     EXPECT_EQ(event.value().name, 0x41424344u);
@@ -296,4 +296,4 @@ TEST_F(Call, TheApplicationMayBeTheSource) {
 }
 
 } // namespace
-} // namespace mvd
+} // namespace rtc::mvd

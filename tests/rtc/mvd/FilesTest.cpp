@@ -18,7 +18,7 @@
 #include <atomic>
 #include <fstream>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 namespace fs = std::filesystem;
@@ -51,7 +51,7 @@ protected:
         std::ofstream raw(runtime.folder / "film.yuv");
         const qivmme::Portrait portrait("Fay", 320, 180);
         for (int frame = 0; frame < FilmFrames; ++frame) {
-            raw << rtc::asText(portrait.frameAt(frame / 15.0).bytes());
+            raw << asText(portrait.frameAt(frame / 15.0).bytes());
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
         raw.close();
@@ -71,7 +71,7 @@ protected:
         std::set<uint32_t> times;
         for (size_t at = 0; at < raw.size() && times.size() < FilmFrames; at += size)
             for (const auto& stamp :
-                 FrameStamp::findAll(I420Frame::copyOf(rtc::asBytes(raw).subspan(at, size), width, height)))
+                 FrameStamp::findAll(I420Frame::copyOf(asBytes(raw).subspan(at, size), width, height)))
                 if (stamp.isOf(person))
                     times.insert(stamp.timeMs);
         EXPECT_EQ(std::stoul(probe("-select_streams v " + name, "nb_read_frames")), raw.size() / size);
@@ -152,7 +152,7 @@ TEST_F(Files, AFilmOfAnyPixelFormatShowsTheSamePicture) {
         const std::string raw = support::readFile(runtime.folder / "film.yuv");
         EXPECT_NEAR(1.0 * picture.width / picture.height, 16.0 / 9, 0.01) << name;
         EXPECT_GT(support::psnr(I420Frame::copyOf(picture.i420, picture.width, picture.height).scaled(320, 180),
-                                I420Frame::copyOf(rtc::asBytes(raw).first(320 * 180 * 3 / 2), 320, 180)),
+                                I420Frame::copyOf(asBytes(raw).first(320 * 180 * 3 / 2), 320, 180)),
                   32)
             << name;
     }
@@ -181,9 +181,9 @@ TEST_F(Files, AFilmsSoundGoesIntoTheSentAudioAndFromThePlayoutIntoARecording) {
     MVC_STREAM_ID talker = 0;
     MVC_STREAM_ID listener = 0;
     ASSERT_OK(Mvc_OpenE(sendNowhere, false, listener));
-    const auto toListener = [this, listener](MVC_STREAM_ID, rtc::ByteSpan packet, bool) {
+    const auto toListener = [this, listener](MVC_STREAM_ID, ByteSpan packet, bool) {
         runtime.loop().post(
-            [listener, bytes = rtc::Bytes(packet.begin(), packet.end())] { Mvc_TptRecvData(listener, bytes); });
+            [listener, bytes = Bytes(packet.begin(), packet.end())] { Mvc_TptRecvData(listener, bytes); });
         return ZOS_OK;
     };
     ASSERT_OK(Mvc_OpenE(toListener, false, talker));
@@ -258,7 +258,7 @@ struct GivenSound final : qivmme::VoEExternalMedia {
 
 TEST(FilmRecorder, PictureAndSoundStayTogetherThroughASleepAndAHoleInTheSound) {
     using namespace std::chrono_literals;
-    rtc::DrivenClock clock;
+    DrivenClock clock;
     const support::TempDir folder;
     const std::string path = folder / "long.mp4";
     qivmme::PictureSource camera;
@@ -381,7 +381,7 @@ TEST_F(Files, AWatchedFilmIsSteppedSoughtAndPlayedToItsEnd) {
     const std::string raw = support::readFile(runtime.folder / "film.yuv");
     const auto isShowing = [&](size_t frame) {
         const size_t size = raw.size() / FilmFrames;
-        const auto original = I420Frame::copyOf(rtc::asBytes(raw).subspan(frame * size, size), 320, 180);
+        const auto original = I420Frame::copyOf(asBytes(raw).subspan(frame * size, size), 320, 180);
         return runtime.runUntil([&] { return FrameStamp::findAll(view.last()) == FrameStamp::findAll(original); });
     };
     EXPECT_TRUE(isShowing(12));
@@ -418,4 +418,4 @@ TEST_F(Files, WhatIsNoFilmIsRefusedAndADamagedOnePlaysAsFarAsItCan) {
 }
 
 } // namespace
-} // namespace mvd
+} // namespace rtc::mvd

@@ -9,7 +9,7 @@
 #include "rtc/src/toolbox/Setting.h"
 #include "tests/rtc/mvd/VideoRig.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using qivmme::LayerInfo;
@@ -115,7 +115,7 @@ protected:
         }
     }
 
-    int decode(MVD_STREAM_ID, rtc::ByteSpan unit, uint32_t, bool endsFrame) {
+    int decode(MVD_STREAM_ID, ByteSpan unit, uint32_t, bool endsFrame) {
         qivmme::h264::appendWithStartCode(_frame, unit);
         if (endsFrame)
             qivmme::renderFrame("pushed", _decoder.decode(std::exchange(_frame, {})).value_or(qivmme::I420Frame()));
@@ -133,7 +133,7 @@ protected:
             return stamps.size() == names.size() &&
                    std::ranges::all_of(names, [&](const std::string& name) { return isThere(stamps, name); });
         });
-        if (const std::string folder = rtc::setting("test.pictures"); !folder.empty())
+        if (const std::string folder = setting("test.pictures"); !folder.empty())
             qivmme::writePicture(pushed.last(), folder + "/" + title + ".jpg", qivmme::PictureFileType::Jpeg);
         return shown;
     }
@@ -147,7 +147,7 @@ protected:
 
 private:
     qivmme::h264::Decoder _decoder;
-    rtc::Bytes _frame;
+    Bytes _frame;
 };
 
 TEST_F(Push, TheRelayedStreamsMakeAGridUntilOneIsTheMainPicture) {
@@ -175,4 +175,4 @@ TEST_F(Push, TilesLieBelowTheMainPictureAndComeBackAfterASuspension) {
 }
 
 } // namespace
-} // namespace mvd
+} // namespace rtc::mvd

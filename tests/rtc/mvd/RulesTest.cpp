@@ -9,7 +9,7 @@
 
 #include <gmock/gmock.h>
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 using namespace std::chrono_literals;
@@ -113,13 +113,13 @@ TEST(Recording, TheBitRateFollowsSizeAndFrameRate) {
 }
 
 TEST(Recording, AnOverlayOfOddSizeStaysWithinItsFrame) {
-    rtc::Bytes white(3 * 3 * 4, 255);
+    Bytes white(3 * 3 * 4, 255);
     white[1 * 4 + 3] = 0;
     white[2 * 4 + 3] = 128;
     EXPECT_FALSE(RecordOverlay::fromRgba(white, 3, 4));
     const RecordOverlay overlay = RecordOverlay::fromRgba(white, 3, 3).value();
 
-    rtc::Bytes frame(9 + 4 + 4, 35);
+    Bytes frame(9 + 4 + 4, 35);
     overlay.blendInto(frame, 2, 2);
     EXPECT_THAT(frame, testing::Each(35));
     overlay.blendInto(frame, 3, 3);
@@ -128,4 +128,4 @@ TEST(Recording, AnOverlayOfOddSizeStaysWithinItsFrame) {
 }
 
 } // namespace
-} // namespace mvd
+} // namespace rtc::mvd

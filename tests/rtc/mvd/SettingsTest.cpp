@@ -4,7 +4,7 @@
 #include "rtc/mvd/Module.h"
 #include "tests/rtc/mvd/VideoRig.h"
 
-namespace mvd {
+namespace rtc::mvd {
 namespace {
 
 class Settings : public Video {
@@ -163,4 +163,4 @@ TEST_F(Settings, TheCamerasAreListed) {
 }
 
 } // namespace
-} // namespace mvd
+} // namespace rtc::mvd

@@ -7,7 +7,7 @@
 #include "rtc/mvc/MvcModule.h"
 #include "rtc/src/toolbox/Setting.h"
 
-namespace mvd {
+namespace rtc::mvd {
 
 using qivmme::FrameStamp;
 using qivmme::I420Frame;
@@ -23,7 +23,7 @@ Wire::~Wire() {
 }
 
 MVD_SEND_EL Wire::entrance() {
-    return [this](MVD_STREAM_ID, rtc::ByteSpan bytes, bool isRtp, uint32_t layerInfo) {
+    return [this](MVD_STREAM_ID, ByteSpan bytes, bool isRtp, uint32_t layerInfo) {
         const std::lock_guard lock(_mutex);
         _sent.push_back({{bytes.begin(), bytes.end()}, isRtp, layerInfo});
         _waiting.push_back(_sent.back());
@@ -106,9 +106,9 @@ void Viewer::forget() {
 }
 
 Video::Video() {
-    rtc::setSetting("media.camera", "test:Cam");
-    rtc::setSetting("media.microphone", "none");
-    rtc::setSetting("media.speaker", "none");
+    setSetting("media.camera", "test:Cam");
+    setSetting("media.microphone", "none");
+    setSetting("media.speaker", "none");
     Mme_CfgSetProfDir(runtime.folder.path().string());
     Mme_CfgSetLogDir(runtime.folder.path().string());
     EXPECT_OK(Mme_Start());
@@ -188,8 +188,8 @@ std::optional<MvdEvnt> Video::awaitEvent(MVD_EVNT_ID id, MVD_STREAM_ID stream,
     return event;
 }
 
-int sendNowhere(MVD_STREAM_ID, rtc::ByteSpan, bool) {
+int sendNowhere(MVD_STREAM_ID, ByteSpan, bool) {
     return ZOS_OK;
 }
 
-} // namespace mvd
+} // namespace rtc::mvd

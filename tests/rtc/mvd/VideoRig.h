@@ -15,10 +15,10 @@
 #define ASSERT_OK(call) ASSERT_EQ(call, ZOS_OK)
 #define EXPECT_OK(call) EXPECT_EQ(call, ZOS_OK)
 
-namespace mvd {
+namespace rtc::mvd {
 
 struct Packet {
-    rtc::Bytes bytes;
+    Bytes bytes;
     bool isRtp = true;
     uint32_t layerInfo = 0;
 };
@@ -117,6 +117,6 @@ protected:
 };
 
 /// A send callback for a stream that nobody listens to.
-int sendNowhere(MVD_STREAM_ID, rtc::ByteSpan, bool);
+int sendNowhere(MVD_STREAM_ID, ByteSpan, bool);
 
-} // namespace mvd
+} // namespace rtc::mvd
