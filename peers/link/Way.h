@@ -1,5 +1,7 @@
 #pragma once
 
+#include "rtc/src/toolbox/SecureRandom.h"
+
 #include <chrono>
 #include <cstdint>
 #include <optional>
@@ -45,7 +47,7 @@ private:
 
     LinkFaults _faults;
     Time _busyUntil{};
-    std::mt19937 _random{std::random_device()()};
+    std::mt19937 _random{rtc::secureRandom<uint32_t>()};
 };
 
 } // namespace peers

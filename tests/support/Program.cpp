@@ -1,9 +1,8 @@
 #include "tests/support/Program.h"
 
-#include "rtc/src/toolbox/SecureRandom.h"
-
 #include <csignal>
 #include <netinet/in.h>
+#include <random>
 #include <stdexcept>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -76,10 +75,12 @@ std::string outputOf(const std::string& commandLine) {
     return output;
 }
 
-// Below the range from which the system gives out ports, so that no other test gets one of them meanwhile.
+// Below the range from which the system gives out ports, so that no other test gets one of them meanwhile. Tests that
+// run side by side must not try the same ports, so these are as random as can be.
 uint16_t freeUdpPortPair() {
+    std::random_device random;
     while (true) {
-        const int port = 10000 + rtc::secureRandom<uint16_t>() % 10000 * 2;
+        const int port = 10000 + int(random() % 10000) * 2;
         if (isFree(port) && isFree(port + 1))
             return static_cast<uint16_t>(port);
     }

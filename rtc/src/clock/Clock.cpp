@@ -21,7 +21,7 @@ public:
         return nanoseconds(stopped != Moving ? stopped : system() + _offset.load());
     }
 
-    void stop() { _stoppedAt = now().count(); }
+    void stopAtFullMinute() { _stoppedAt = std::chrono::ceil<std::chrono::minutes>(now()) / nanoseconds(1); }
 
     void resume() {
         if (_stoppedAt != Moving)
@@ -76,8 +76,8 @@ nanoseconds wallTime() {
 
 DrivenClock::DrivenClock(Mode mode) {
     if (mode == Frozen) {
-        monotonic.stop();
-        wall.stop();
+        monotonic.stopAtFullMinute();
+        wall.stopAtFullMinute();
     }
 }
 

@@ -17,8 +17,10 @@ std::chrono::nanoseconds wallTime();
 class DrivenClock {
 public:
     enum Mode {
-        Frozen,  ///< time moves only by advance()
-        Running, ///< time passes as usual, and advance() skips ahead: for tests with real threads and sockets
+        /// Time moves only by advance(). It begins at a full minute, so that a simulation goes the same way each time.
+        Frozen,
+        /// Time passes as usual, and advance() skips ahead: for tests with real threads and sockets.
+        Running,
     };
 
     explicit DrivenClock(Mode mode = Frozen);

@@ -5,8 +5,8 @@
 #include <concepts>
 #include <string>
 
-// Random numbers from the kernel, for keys, tickets and ids that must not be guessed. Any thread may ask. A simulation
-// takes a seeded generator of <random> instead.
+// Random numbers from the kernel, for keys, tickets and ids that must not be guessed. Any thread may ask. In the
+// tests they are the same in each run.
 namespace rtc {
 
 void fillSecureRandom(std::span<uint8_t> bytes);

@@ -107,7 +107,7 @@ TEST_F(RateControlTest, TheEncoderFollowsALinkThatNarrowsAndComesBack) {
     EXPECT_GE(stage.rate().networkClass(), 4);
     run(Narrow, 12);
     const double narrow = run(Narrow, 10);
-    EXPECT_LT(narrow, 230); // mostly 150, but reports come at random times
+    EXPECT_LT(narrow, 175);
     EXPECT_GT(narrow, 60);
     run(Wide, 50);
     EXPECT_GT(run(Wide, 3), 280);
@@ -140,7 +140,7 @@ TEST_F(RateControlTest, ReportedLossBringsFec) {
     run(Wide, 3);
     EXPECT_EQ(fecPackets(), 0u);
     run({.delayMs = 30, .lossPercent = 8}, 5);
-    EXPECT_GT(fecPackets(), 5u);
+    EXPECT_GT(fecPackets(), 20u);
 }
 
 TEST_F(RateControlTest, AFixedRateIgnoresTheReports) {
