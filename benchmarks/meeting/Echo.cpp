@@ -110,7 +110,7 @@ void measureEcho() {
     const Sound nearAlone = room.listen(silence, near).byGuest;
     if (!support::contains(nearAlone, near))
         throw std::runtime_error("the guest doesn't hear the near talker");
-    bench::report("meeting.echo.first_words", echoDb(), "dBFS");
+    bench::report("meeting.echo.first_words", echoDb(), "dBFS", bench::atMost(-45));
 
     double laterDb = -120;
     double nearChangeDb = 0;
@@ -125,7 +125,7 @@ void measureEcho() {
         room.restartSoundServer(nextPhrase());
         laterDb = std::max(laterDb, echoDb());
     }
-    bench::report("meeting.echo.later", laterDb, "dBFS");
-    bench::report("meeting.echo.near_voice", nearChangeDb, "dB");
-    bench::report("meeting.echo.near_missing", 100 * (1 - nearHeard), "%");
+    bench::report("meeting.echo.later", laterDb, "dBFS", bench::atMost(-55));
+    bench::report("meeting.echo.near_voice", nearChangeDb, "dB", bench::atMost(3));
+    bench::report("meeting.echo.near_missing", 100 * (1 - nearHeard), "%", bench::atMost(10));
 }

@@ -70,19 +70,20 @@ double recoveryMs(Meeting& meeting, double brokenMs, double usableMs) {
 }
 
 /// In a running meeting, `change` breaks the path and returns when it can be used again.
-void measure(const char* name, const std::function<void(Meeting&)>& change) {
+void measure(const char* name, double goalMs, const std::function<void(Meeting&)>& change) {
     Meeting meeting(Usual);
     meeting.enter();
     meeting.letRun(BeforeTheChange);
     const double brokenMs = steadyMs();
     change(meeting);
-    bench::report(std::string("meeting.") + name + ".recovery", recoveryMs(meeting, brokenMs, steadyMs()), "ms");
+    bench::report(std::string("meeting.") + name + ".recovery", recoveryMs(meeting, brokenMs, steadyMs()), "ms",
+                  bench::atMost(goalMs));
 }
 
 } // namespace
 
 void measureLongOutage() {
-    measure("outage25", [](Meeting& meeting) {
+    measure("outage25", 1000, [](Meeting& meeting) {
         meeting.link.setCut(true);
         meeting.letRun(25s);
         meeting.link.setCut(false);
@@ -90,15 +91,15 @@ void measureLongOutage() {
 }
 
 void measureNewPorts() {
-    measure("nat", [](Meeting& meeting) { meeting.link.renewPorts(/*breaksConnections=*/true); });
+    measure("nat", 3000, [](Meeting& meeting) { meeting.link.renewPorts(/*breaksConnections=*/true); });
 }
 
 void measureTcpOnly() {
-    measure("tcponly", [](Meeting& meeting) { meeting.link.setFaults(UdpBlocked); });
+    measure("tcponly", 3000, [](Meeting& meeting) { meeting.link.setFaults(UdpBlocked); });
     Meeting meeting(UdpBlocked);
-    bench::report("meeting.tcponly.first_picture", meeting.enterUntilPictures(), "ms");
+    bench::report("meeting.tcponly.first_picture", meeting.enterUntilPictures(), "ms", bench::atMost(3000));
 }
 
 void measureTunnel() {
-    measure("mtu", [](Meeting& meeting) { meeting.link.setFaults(Tunnel); });
+    measure("mtu", 1000, [](Meeting& meeting) { meeting.link.setFaults(Tunnel); });
 }

@@ -133,10 +133,11 @@ void measureSix() {
     if (!host.showsCameraOf(meeting.guests[0]))
         throw std::runtime_error("the host doesn't show the guest's picture");
 
-    bench::report("meeting.six.cpu", std::max(withOwnPicture.processorPercent, withGuestsPicture.processorPercent),
-                  "%");
-    bench::report("meeting.six.memory", std::max(withOwnPicture.megabytes, withGuestsPicture.megabytes), "MB");
+    bench::report("meeting.six.cpu", std::max(withOwnPicture.processorPercent, withGuestsPicture.processorPercent), "%",
+                  bench::atMost(20));
+    bench::report("meeting.six.memory", std::max(withOwnPicture.megabytes, withGuestsPicture.megabytes), "MB",
+                  bench::atMost(200));
     // A host who paints fewer pictures than the camera takes has done less than the work that was to be measured.
-    bench::report("meeting.six.fps", std::min(withOwnPicture.framesPerSecond, withGuestsPicture.framesPerSecond),
-                  "1/s");
+    bench::report("meeting.six.fps", std::min(withOwnPicture.framesPerSecond, withGuestsPicture.framesPerSecond), "1/s",
+                  bench::atLeast(28));
 }

@@ -76,21 +76,29 @@ double awaitSoundAndPicture(Meeting& meeting) {
 
 void measureClean() {
     Meeting meeting;
-    bench::report("meeting.first_picture", meeting.enterUntilPictures(), "ms");
+    bench::report("meeting.first_picture", meeting.enterUntilPictures(), "ms", bench::atMost(300));
     meeting.letRun(Settling);
 
     const Meeting::Impressions both = meeting.watch(1min, /*withSound=*/true);
-    for (const auto& [name, share] : {std::pair{"p50", 0.5}, std::pair{"p99", 0.99}}) {
-        const auto delay = [&](const Impression& one) { return percentileOf(one.pictureDelaysMs(), share); };
-        bench::report(std::string("meeting.video.delay_") + name, worse(both, delay), "ms");
-    }
-    bench::report("meeting.audio.delay_p50", soundDelayMs(meeting, both), "ms");
-    bench::report("meeting.video.fps", lowerFrameRate(both), "1/s");
-    bench::report("meeting.video.frozen", worse(both, &Impression::frozenPercent), "%");
+    const auto pictureDelayMs = [&](double share) {
+        return worse(both, [&](const Impression& one) { return percentileOf(one.pictureDelaysMs(), share); });
+    };
+    bench::report("meeting.video.delay_p50", pictureDelayMs(0.5), "ms", bench::atMost(10));
+    bench::report("meeting.video.delay_p99", pictureDelayMs(0.99), "ms", bench::atMost(30));
+    bench::report("meeting.audio.delay_p50", soundDelayMs(meeting, both), "ms", bench::atMost(120));
+    bench::report("meeting.video.fps", lowerFrameRate(both), "1/s", bench::atLeast(29));
+    bench::report("meeting.video.frozen", worse(both, &Impression::frozenPercent), "%", bench::atMost(0));
 }
 
+struct LossGoals {
+    double frozenPercent;
+    double concealedPercent;
+    double framesPerSecond;
+    double soundDelayMs;
+};
+
 /// What the repairs cost in delay is printed too, since waiting longer would hide any loss.
-void measureLoss(int percent) {
+void measureLoss(int percent, const LossGoals& goals) {
     Meeting meeting;
     meeting.link.setFaults({.loss = percent / 100., .delay = OneWay});
     meeting.enter();
@@ -98,10 +106,11 @@ void measureLoss(int percent) {
     meeting.letRun(Settling);
     const Meeting::Impressions both = meeting.watch(1min, /*withSound=*/true);
     const std::string line = "meeting.loss" + std::to_string(percent);
-    bench::report(line + ".frozen", worse(both, &Impression::frozenPercent), "%");
-    bench::report(line + ".concealed", worse(both, &Impression::concealedPercent), "%");
-    bench::report(line + ".fps", lowerFrameRate(both), "1/s");
-    bench::report(line + ".audio_delay", soundDelayMs(meeting, both), "ms");
+    bench::report(line + ".frozen", worse(both, &Impression::frozenPercent), "%", bench::atMost(goals.frozenPercent));
+    bench::report(line + ".concealed", worse(both, &Impression::concealedPercent), "%",
+                  bench::atMost(goals.concealedPercent));
+    bench::report(line + ".fps", lowerFrameRate(both), "1/s", bench::atLeast(goals.framesPerSecond));
+    bench::report(line + ".audio_delay", soundDelayMs(meeting, both), "ms", bench::atMost(goals.soundDelayMs));
 }
 
 void measureNarrow() {
@@ -113,14 +122,14 @@ void measureNarrow() {
 
     meeting.link.setFaults({.delay = OneWay, .rate = 200'000});
     const Meeting::Impressions both = meeting.watch(20s);
-    bench::report("meeting.narrow.concealed", worse(both, &Impression::concealedPercent), "%");
-    bench::report("meeting.narrow.frozen", worse(both, &Impression::frozenPercent), "%");
+    bench::report("meeting.narrow.concealed", worse(both, &Impression::concealedPercent), "%", bench::atMost(2));
+    bench::report("meeting.narrow.frozen", worse(both, &Impression::frozenPercent), "%", bench::atMost(3));
 
     meeting.link.setFaults({.delay = OneWay});
     const auto isFull = [&](const Impression& one) {
         return one.width == fullWidth && one.framesPerSecond() >= FullFrameRate;
     };
-    bench::report("meeting.narrow.recovery", awaitBoth(meeting, 1s, {isFull}), "ms");
+    bench::report("meeting.narrow.recovery", awaitBoth(meeting, 1s, {isFull}), "ms", bench::atMost(17'000));
 }
 
 void changeTitle(Person& person, const std::string& title) {
@@ -142,11 +151,11 @@ void measureOutage() {
         changeTitle(meeting.host, "Tea at " + std::to_string(outage.seconds()));
     meeting.link.setFaults({.delay = OneWay});
     const bench::Stopwatch sinceReturn;
-    bench::report("meeting.outage10.recovery", awaitSoundAndPicture(meeting), "ms");
+    bench::report("meeting.outage10.recovery", awaitSoundAndPicture(meeting), "ms", bench::atMost(1000));
     for (Person* person : {&meeting.host, &meeting.guest})
         while (person->await(MtcConfPropertyChangedNotfication)[MtcConfTitleKey] != "Coffee") {
         }
-    bench::report("meeting.outage10.signalling", sinceReturn.milliseconds(), "ms");
+    bench::report("meeting.outage10.signalling", sinceReturn.milliseconds(), "ms", bench::atMost(1000));
 
     meeting.letRun(15s);
     const Meeting::Impressions both = meeting.watch(2s);
@@ -207,28 +216,35 @@ void measureSoak() {
         meeting.letRun(3min);
         after = enterAndLeave(0);
     }
-    bench::report("meeting.soak.growth.memory", growth(&Holdings::kilobytes), "kB");
-    bench::report("meeting.soak.growth.threads", growth(&Holdings::threads), "threads");
-    bench::report("meeting.soak.growth.descriptors", growth(&Holdings::descriptors), "descriptors");
+    bench::report("meeting.soak.growth.memory", growth(&Holdings::kilobytes), "kB", bench::atMost(60));
+    bench::report("meeting.soak.growth.threads", growth(&Holdings::threads), "threads", bench::atMost(0));
+    bench::report("meeting.soak.growth.descriptors", growth(&Holdings::descriptors), "descriptors", bench::atMost(0));
 }
 
 } // namespace
 
 int main(int argc, char** argv) try {
-    return bench::runScenes(argc, argv,
-                            {{"steps", measureSteps},
-                             {"clean", measureClean},
-                             {"loss5", [] { measureLoss(5); }},
-                             {"loss20", [] { measureLoss(20); }},
-                             {"narrow", measureNarrow},
-                             {"outage10", measureOutage},
-                             {"outage25", measureLongOutage},
-                             {"nat", measureNewPorts},
-                             {"tcponly", measureTcpOnly},
-                             {"mtu", measureTunnel},
-                             {"six", measureSix},
-                             {"soak", measureSoak},
-                             {"echo", measureEcho}});
+    return bench::runScenes(
+        argc, argv,
+        {{"steps", measureSteps},
+         {"clean", measureClean},
+         {"loss5",
+          [] {
+              measureLoss(5, {.frozenPercent = 1, .concealedPercent = 1, .framesPerSecond = 29, .soundDelayMs = 160});
+          }},
+         {"loss20",
+          [] {
+              measureLoss(20, {.frozenPercent = 3, .concealedPercent = 2, .framesPerSecond = 28, .soundDelayMs = 175});
+          }},
+         {"narrow", measureNarrow},
+         {"outage10", measureOutage},
+         {"outage25", measureLongOutage},
+         {"nat", measureNewPorts},
+         {"tcponly", measureTcpOnly},
+         {"mtu", measureTunnel},
+         {"six", measureSix},
+         {"soak", measureSoak},
+         {"echo", measureEcho}});
 } catch (const std::exception& failure) {
     std::cerr << "bench_meeting: " << failure.what() << '\n';
     return 1;
