@@ -1,13 +1,10 @@
 #include "app/base/HttpTransfer.h"
 
-#include "app/base/Combine.h"
-#include "app/base/MainQueue.h"
+#include "app/base/HttpConnections.h"
 #include "app/base/Urls.h"
-#include "rtc/src/toolbox/SourceAddress.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
-#include <QHostInfo>
 #include <QLoggingCategory>
 #include <QMetaEnum>
 #include <QNetworkAccessManager>
@@ -20,25 +17,10 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "mirovo.http", QtInfoMsg)
 
-/// A kept connection dies without notice when the phone's address changes, and the next request would wait on it until
-/// its time-out. So one is kept only for requests that follow each other closely.
-constexpr int IdleConnectionSeconds = 3;
-
-constexpr auto RouteInterval = 1s;
 /// How long a form waits on for its answer after a change of network, which the connection may have outlived.
 constexpr auto LastWait = 5s;
 
 int inFlight = 0;
-
-/// Each manager opens six connections to a server at most; what comes later waits.
-QNetworkAccessManager& network(const Request& request) {
-    static QPointer<QNetworkAccessManager> calls;
-    static QPointer<QNetworkAccessManager> pictures;
-    QPointer<QNetworkAccessManager>& manager = request.isPicture ? pictures : calls;
-    if (!manager)
-        manager = new QNetworkAccessManager(QCoreApplication::instance());
-    return *manager;
-}
 
 int statusOf(const QNetworkReply& reply) {
     return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -68,9 +50,15 @@ private:
     QByteArray _bytes;
 };
 
+/// How much of the request's body has gone out. It is read once there is a connection, and its first bytes follow the
+/// head, so a form of which this is 0 can't have been carried out. None for a request without a body.
+std::optional<qint64> sentOf(const QNetworkReply& reply) {
+    const auto* body = dynamic_cast<OneShotBody*>(reply.findChild<QIODevice*>());
+    return body ? std::optional(body->pos()) : std::nullopt;
+}
+
 UrlError codeOf(const QNetworkReply& reply) {
-    // The body is read once there is a connection, and its first bytes follow the head.
-    if (const auto* body = dynamic_cast<OneShotBody*>(reply.findChild<QIODevice*>()); body && body->pos() == 0)
+    if (sentOf(reply) == 0)
         return UrlError::CannotConnect;
     switch (reply.error()) {
     case QNetworkReply::TimeoutError:
@@ -105,77 +93,104 @@ Result<Reply> outcomeOf(QNetworkReply& reply) {
     return Reply{status, type, reply.readAll(), QDateTime::fromString(date, Qt::RFC2822Date)};
 }
 
-QNetworkReply* send(const Request& request) {
+/// One request to its outcome, in whichever network the phone is by then.
+class Exchange : public QObject {
+public:
+    Exchange(Request request, Sink<Reply> sink)
+        : QObject(QCoreApplication::instance()), _request(std::move(request)), _sink(std::move(sink)),
+          _connections(Connections::to(_request.url.host())), _address(maskedUrl(_request.url).toUtf8()) {
+        ++inFlight;
+        send();
+        _changes = _connections->changes().listen([this](RouteWatch::Change change) { follow(change); });
+    }
+    ~Exchange() override {
+        --inFlight;
+        cancel();
+    }
+
+private:
+    void send();
+    void cancel();
+    void finish();
+    void follow(RouteWatch::Change change);
+    void awaitLastAnswer();
+
+    const Request _request;
+    const Sink<Reply> _sink;
+    const std::shared_ptr<Connections> _connections;
+    const QByteArray _address;
+    Connections::Manager _manager;
+    QPointer<QNetworkReply> _reply;
+    QElapsedTimer _elapsed;
+    Disposable _changes;
+    Disposable _lastWait;
+};
+
+void Exchange::send() {
+    cancel();
+    qCInfo(log, "%s '%s'", _request.method.constData(), _address.constData());
+    _elapsed.start();
+    _manager = _connections->manager(_request.isPicture);
     // Qt's default policy follows redirects to http and https only, and none from https down to http.
-    QNetworkRequest outgoing(request.url);
-    outgoing.setTransferTimeout(int(request.timeout.count()));
-    outgoing.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute, IdleConnectionSeconds);
+    QNetworkRequest outgoing(_request.url);
+    outgoing.setTransferTimeout(int(_request.timeout.count()));
+    outgoing.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute,
+                          int(Connections::IdleTime.count()));
     // HTTP/2 would put all requests on one connection, and they would all wait on it when it is dead.
     outgoing.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
-    if (request.method == "GET")
-        return network(request).get(outgoing);
-    outgoing.setHeader(QNetworkRequest::ContentTypeHeader, request.contentType);
-    // An empty body is never read, so it couldn't refuse to be sent again. A lone separator is an empty form too.
-    auto* body = new OneShotBody(request.body.isEmpty() ? "&" : request.body);
-    QNetworkReply* reply = network(request).post(outgoing, body);
-    body->setParent(reply);
-    return reply;
-}
-
-void start(const Request& request, const Sink<Reply>& sink) {
-    const QByteArray address = maskedUrl(request.url).toUtf8();
-    qCInfo(log, "%s '%s'", request.method.constData(), address.constData());
-    QElapsedTimer elapsed;
-    elapsed.start();
-
-    const QPointer<QNetworkReply> reply = send(request);
-    QObject::connect(reply, &QNetworkReply::finished, reply, [reply, sink, address, elapsed] {
-        if (sink.isClosed())
-            return;
-        const Result<Reply> outcome = outcomeOf(*reply);
-        const double seconds = double(elapsed.elapsed()) / 1000;
-        if (outcome) {
-            qCInfo(log, "%d '%s' [%.3f s]", outcome->status, address.constData(), seconds);
-            return sink.succeed(*outcome);
-        }
-        qCWarning(log, "[Error] %d '%s' [%.3f s]: %s", statusOf(*reply), address.constData(), seconds,
-                  qUtf8Printable(outcome.error().description()));
-        sink.fail(outcome.error());
-    });
-    if (request.onProgress) {
-        QObject::connect(reply, &QNetworkReply::readyRead, reply,
-                         [reply, report = request.onProgress] { report(reply->peek(reply->bytesAvailable())); });
+    if (_request.method == "GET") {
+        _reply = _manager->get(outgoing);
+    } else {
+        outgoing.setHeader(QNetworkRequest::ContentTypeHeader, _request.contentType);
+        // An empty body is never read, so it couldn't refuse to be sent again. A lone separator is an empty form too.
+        auto* body = new OneShotBody(_request.body.isEmpty() ? "&" : _request.body);
+        _reply = _manager->post(outgoing, body);
+        body->setParent(_reply);
     }
-    ++inFlight;
-    sink.onDispose([reply] {
-        --inFlight;
-        if (!reply)
-            return;
-        reply->deleteLater();
-        if (!reply->isFinished())
-            reply->abort();
-    });
+    connect(_reply, &QNetworkReply::finished, this, &Exchange::finish);
+    if (_request.onProgress) {
+        connect(_reply, &QNetworkReply::readyRead, this,
+                [this] { _request.onProgress(_reply->peek(_reply->bytesAvailable())); });
+    }
 }
 
-/// Sends when packets to the server begin to leave from another address, as in another network. What is under way over
-/// the old one mostly gets no answer, and Qt would wait for it until the time-out.
-Signal<Unit> routeChanges(const QUrl& url) {
-    return Signal<Unit>([host = url.host()](const Sink<Unit>& sink) {
-        const auto watch = [sink](const QHostAddress& server) {
-            const auto source = [server = server.toString().toStdString()] { return rtc::sourceAddressFor(server); };
-            sink.keep(MainQueue::every(RouteInterval, [sink, source, last = source()]() mutable {
-                const std::string now = source();
-                if (!now.empty() && std::exchange(last, now) != now)
-                    sink.send({});
-            }));
-        };
-        // Of an address Qt would look up the name.
-        if (const QHostAddress server(host); !server.isNull())
-            return watch(server);
-        QHostInfo::lookupHost(host, QCoreApplication::instance(), [watch](const QHostInfo& server) {
-            if (!server.addresses().isEmpty())
-                watch(server.addresses().constFirst());
-        });
+void Exchange::cancel() {
+    if (!_reply)
+        return;
+    _reply->disconnect(this);
+    _reply->abort();
+    _reply->deleteLater();
+}
+
+/// Ends with this object, since it ends the signal.
+void Exchange::finish() {
+    // The connection may serve the next request.
+    MainQueue::interval(Connections::IdleTime).first().start([connections = _connections] {});
+    const Result<Reply> outcome = outcomeOf(*_reply);
+    const double seconds = double(_elapsed.elapsed()) / 1000;
+    if (outcome) {
+        qCInfo(log, "%d '%s' [%.3f s]", outcome->status, _address.constData(), seconds);
+        return _sink.succeed(*outcome);
+    }
+    qCWarning(log, "[Error] %d '%s' [%.3f s]: %s", statusOf(*_reply), _address.constData(), seconds,
+              qUtf8Printable(outcome.error().description()));
+    _sink.fail(outcome.error());
+}
+
+/// What can't have been carried out, or may be twice, is sent anew.
+void Exchange::follow(RouteWatch::Change change) {
+    if (sentOf(*_reply).value_or(0) == 0)
+        send();
+    else if (change == RouteWatch::Change::Moved)
+        awaitLastAnswer();
+}
+
+/// The connection may have outlived the change, and does so as long as anything moves on it.
+void Exchange::awaitLastAnswer() {
+    const auto moved = [this] { return sentOf(*_reply).value_or(0) + _reply->bytesAvailable(); };
+    _lastWait = MainQueue::every(LastWait, [this, moved, last = moved()]() mutable {
+        if (const qint64 now = moved(); std::exchange(last, now) == now)
+            _reply->abort();
     });
 }
 
@@ -185,16 +200,10 @@ Signal<Reply> transfer(Request request) {
     if (!isWebUrl(request.url))
         return Signal<Reply>::fail(Error::described(Error::urlDomain, qint64(UrlError::UnsupportedUrl),
                                                     "Not an http or https address: " + maskedUrl(request.url)));
-    const Signal<Unit> changes = routeChanges(request.url);
-    const bool mayRepeat = request.method == "GET";
-    const Signal<Reply> once([request = std::move(request)](const Sink<Reply>& sink) { start(request, sink); });
-    if (mayRepeat)
-        return changes.startWith({}).switchMap([once] { return once; }).first();
-    const auto giveUp = [] {
-        return Signal<Reply>::fail(Error::described(Error::urlDomain, qint64(UrlError::TimedOut), "other network"));
-    };
-    const Signal<int> lastWait = changes.first().flatMap([] { return MainQueue::interval(LastWait); });
-    return merge(once, lastWait.flatMap(giveUp)).first();
+    return Signal<Reply>([request = std::move(request)](const Sink<Reply>& sink) {
+        const QPointer exchange = new Exchange(request, sink);
+        sink.onDispose([exchange] { delete exchange; });
+    });
 }
 
 } // namespace mirovo::http

@@ -14,7 +14,7 @@ struct Request {
     QByteArray body = {};
     /// Gets all that has come of the answer, each time that more has.
     std::function<void(const QByteArray&)> onProgress = {};
-    /// Pictures have connections of their own, or the calls of the service would wait until all of them have come.
+    /// Pictures have connections of their own.
     bool isPicture = false;
 };
 
@@ -27,7 +27,8 @@ struct Reply {
     QDateTime date;
 };
 
-/// Delivers a reply with a status from 200 to 299, after redirects; anything else is an error.
+/// Delivers a reply with a status from 200 to 299, after redirects; anything else is an error. A change of network
+/// makes the request begin anew, unless that could carry a form out twice.
 Signal<Reply> transfer(Request request);
 
 } // namespace mirovo::http

@@ -9,6 +9,14 @@
 #include <unistd.h>
 
 namespace support {
+namespace {
+
+/// Of loopback only those can be taken away that lie outside 127.0.0.0/8.
+std::string addressOf(int number) {
+    return "10.0.0." + std::to_string(number);
+}
+
+} // namespace
 
 // Only root may leave out the user namespace, which a process gets only while it has a single thread.
 OwnNetwork::OwnNetwork() {
@@ -20,12 +28,33 @@ OwnNetwork::OwnNetwork() {
     }
     _exists = std::system("ip link add eth0 type veth peer name wwan0 && "
                           "ip link set lo up && ip link set eth0 up && ip link set wwan0 up") == 0;
+    if (_exists)
+        useAddress(_address);
 }
 
 void OwnNetwork::changeRoute() {
-    _isRouteOther = !_isRouteOther;
-    const std::string source = _isRouteOther ? "127.0.0.2" : "127.0.0.1";
-    outputOf("ip route replace local 127.0.0.1 dev lo table local src " + source);
+    useAddress(_address + 1);
+}
+
+void OwnNetwork::changeAddress() {
+    const std::string old = addressOf(_address);
+    useAddress(_address + 1);
+    outputOf("ip address delete " + old + "/32 dev lo");
+}
+
+void OwnNetwork::setReachable(bool isReachable) {
+    if (isReachable)
+        return useAddress(_address);
+    outputOf("ip route delete local 127.0.0.1 table local && ip route add unreachable 127.0.0.1 table local");
+}
+
+void OwnNetwork::useAddress(int number) {
+    _address = number;
+    const std::string address = addressOf(number);
+    outputOf("ip address replace " + address +
+             "/32 dev lo && "
+             "ip route replace local 127.0.0.1 dev lo table local src " +
+             address);
 }
 
 } // namespace support

@@ -12,10 +12,17 @@ public:
     bool exists() const { return _exists; }
     /// Packets to 127.0.0.1 leave from another address from now on. Connections that exist keep theirs, and go on.
     void changeRoute();
+    /// The same, but the old address is gone: nothing passes any more over the connections that have it, and neither
+    /// end is told.
+    void changeAddress();
+    /// Whether there is any way to 127.0.0.1. Connections outlive its loss.
+    void setReachable(bool isReachable);
 
 private:
+    void useAddress(int number);
+
     bool _exists = false;
-    bool _isRouteOther = false;
+    int _address = 1;
 };
 
 } // namespace support

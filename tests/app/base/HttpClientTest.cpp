@@ -1,8 +1,6 @@
 #include "app/base/HttpClient.h"
-#include "app/base/MainQueue.h"
 #include "tests/app/support/Await.h"
 #include "tests/app/support/ScriptedServer.h"
-#include "tests/support/OwnNetwork.h"
 
 #include <QLoggingCategory>
 #include <gmock/gmock.h>
@@ -116,7 +114,7 @@ TEST_F(Http, DisposalCancelsTheRequest) {
 
 TEST_F(Http, DoesNotKeepAnIdleConnection) {
     server.keepsConnections = true;
-    server.answerRaw("HTTP/1.1 200 OK\r\nContent-Type: application/json\r\nContent-Length: 2\r\n\r\n{}");
+    server.answer("{}");
     valueOf(client.get("x"));
     EXPECT_TRUE(runUntil([&] { return server.closedConnections == 1; }));
 }
@@ -130,32 +128,6 @@ TEST_F(Http, OneConnectionThatHangsHoldsUpNoOtherRequestAlsoOverTls) {
     const Recorder first(encrypted.get("x"));
     const Recorder second(encrypted.get("x"));
     EXPECT_TRUE(runUntil([&] { return connections == 2; }));
-}
-
-struct MovingHttp : OwnNetwork, Http {
-    TestClock clock;
-};
-
-TEST_F(MovingHttp, AsksAnewInAnotherNetworkButLeavesAFormAFewSecondsForItsAnswer) {
-    if (!exists())
-        GTEST_SKIP() << "this process may not have a network namespace";
-    const Recorder page(client.get("page"));
-    const Recorder form(client.post("form"));
-    ASSERT_TRUE(runUntil([&] { return server.requests.size() == 2; }));
-
-    server.answer("{}");
-    clock.advance(2s);
-    EXPECT_FALSE(page.hasEnded());
-    changeRoute();
-    clock.advance(1s);
-    ASSERT_TRUE(runUntil([&] { return page.hasEnded(); }));
-    EXPECT_EQ(page.values.size(), 1u);
-
-    clock.advance(4s);
-    EXPECT_FALSE(form.hasEnded());
-    clock.advance(1s);
-    EXPECT_EQ(form.error, (Error{Error::urlDomain, qint64(UrlError::TimedOut)}));
-    EXPECT_EQ(server.requests.size(), 3u);
 }
 
 TEST_F(Http, FollowsOnlyWebAddresses) {

@@ -9,6 +9,8 @@
 #include "rtc/src/toolbox/Setting.h"
 #include "rtc/src/toolbox/SourceAddress.h"
 #include "tests/support/ExpectedExceptions.h"
+#include "tests/support/OwnNetwork.h"
+#include "tests/support/Program.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest-spi.h>
@@ -114,6 +116,29 @@ TEST(SourceAddress, IsKnownForAnAddressAndNotForAName) {
     EXPECT_EQ(sourceAddressFor("127.3.4.5"), "127.0.0.1");
     EXPECT_EQ(sourceAddressFor("localhost"), "");
     EXPECT_EQ(sourceAddressFor(""), "");
+}
+
+class OwnAddress : public support::OwnNetwork, public testing::Test {};
+
+TEST_F(OwnAddress, AnotherOneFromTheSameIpv6NetworkLeavesOldConnectionsTheirWay) {
+    if (!exists())
+        GTEST_SKIP() << "this process may not have a network namespace";
+    const std::string server = "2001:db8:9::1", first = "2001:db8::1", second = "2001:db8::2";
+    const auto moveTo = [&](const std::string& address) {
+        support::outputOf("ip address replace " + address +
+                          "/64 dev eth0 nodad && "
+                          "ip -6 route replace default dev eth0 src " +
+                          address);
+        return sourceAddressFor(server);
+    };
+    ASSERT_EQ(moveTo(first), first);
+    EXPECT_TRUE(isStillSource(first, server));
+    ASSERT_EQ(moveTo(second), second);
+    EXPECT_TRUE(isStillSource(first, server));
+    EXPECT_FALSE(isStillSource("2001:db8:0:1::1", server));
+    EXPECT_FALSE(isStillSource("192.0.2.1", server));
+    support::outputOf("ip address delete " + first + "/64 dev eth0");
+    EXPECT_FALSE(isStillSource(first, server));
 }
 
 TEST(Guard, AnExceptionFailsTheTestUnlessItIsExpected) {
