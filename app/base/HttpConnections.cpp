@@ -1,9 +1,9 @@
 #include "app/base/HttpConnections.h"
 
-#include <QCoreApplication>
+#include "app/base/SharedObject.h"
+
 #include <QNetworkAccessManager>
 #include <QNetworkCookieJar>
-#include <QPointer>
 
 namespace mirovo::http {
 
@@ -11,18 +11,13 @@ namespace {
 
 constexpr auto RouteInterval = 1s;
 
-/// Ends with the application at the latest, since it has a thread.
 Connections::Manager makeManager() {
-    static QPointer<QNetworkCookieJar> cookies;
-    if (!cookies)
-        cookies = new QNetworkCookieJar(QCoreApplication::instance());
-    const QPointer manager = new QNetworkAccessManager(QCoreApplication::instance());
-    manager->setCookieJar(cookies);
+    static const auto cookies = makeSharedObject<QNetworkCookieJar>();
+    const Connections::Manager manager = makeSharedObject<QNetworkAccessManager>();
+    // It takes the jar for its own.
+    manager->setCookieJar(cookies.get());
     cookies->setParent(QCoreApplication::instance());
-    return {manager.data(), [manager](QNetworkAccessManager*) {
-                if (manager)
-                    manager->deleteLater();
-            }};
+    return manager;
 }
 
 } // namespace

@@ -127,10 +127,12 @@ private:
 };
 
 void Exchange::send() {
+    // This may find another change, and so send the request by itself.
+    const Connections::Manager manager = _connections->manager(_request.isPicture);
     cancel();
+    _manager = manager;
     qCInfo(log, "%s '%s'", _request.method.constData(), _address.constData());
     _elapsed.start();
-    _manager = _connections->manager(_request.isPicture);
     // Qt's default policy follows redirects to http and https only, and none from https down to http.
     QNetworkRequest outgoing(_request.url);
     outgoing.setTransferTimeout(int(_request.timeout.count()));
@@ -150,7 +152,7 @@ void Exchange::send() {
     connect(_reply, &QNetworkReply::finished, this, &Exchange::finish);
     if (_request.onProgress) {
         connect(_reply, &QNetworkReply::readyRead, this,
-                [this] { _request.onProgress(_reply->peek(_reply->bytesAvailable())); });
+                [this, report = _request.onProgress] { report(_reply->peek(_reply->bytesAvailable())); });
     }
 }
 

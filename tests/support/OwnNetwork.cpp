@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <sched.h>
+#include <stdexcept>
 #include <string>
 #include <unistd.h>
 
@@ -46,6 +47,18 @@ void OwnNetwork::setReachable(bool isReachable) {
     if (isReachable)
         return useAddress(_address);
     outputOf("ip route delete local 127.0.0.1 table local && ip route add unreachable 127.0.0.1 table local");
+}
+
+void OwnNetwork::setHost(const std::string& name, const std::vector<std::string>& addresses) {
+    const std::string hosts = _files.path() / "hosts";
+    std::ofstream file(hosts);
+    for (const std::string& address : addresses)
+        file << address << ' ' << name << '\n';
+    file.close();
+    // Only for a thread that doesn't share its view of the files, and without "private" everybody would get the mount.
+    if (unshare(CLONE_NEWNS) != 0)
+        throw std::runtime_error("no namespace for mounts");
+    outputOf("mount --make-rprivate / && mount --bind " + hosts + " /etc/hosts");
 }
 
 void OwnNetwork::useAddress(int number) {

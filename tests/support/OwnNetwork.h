@@ -1,5 +1,10 @@
 #pragma once
 
+#include "tests/support/TempDir.h"
+
+#include <string>
+#include <vector>
+
 namespace support {
 
 /// Gives the thread that makes it, and those that it starts afterwards, a network of their own, which `ip` may change:
@@ -17,12 +22,15 @@ public:
     void changeAddress();
     /// Whether there is any way to 127.0.0.1. Connections outlive its loss.
     void setReachable(bool isReachable);
+    /// Has a name lead to these addresses, for the same threads.
+    void setHost(const std::string& name, const std::vector<std::string>& addresses);
 
 private:
     void useAddress(int number);
 
     bool _exists = false;
     int _address = 1;
+    TempDir _files;
 };
 
 } // namespace support

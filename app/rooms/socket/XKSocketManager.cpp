@@ -1,13 +1,12 @@
 #include "app/rooms/socket/XKSocketManager.h"
 
+#include "app/base/Combine.h"
 #include "app/base/Settings.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "app/rooms/RoomLog.h"
-#include "rtc/src/toolbox/SourceAddress.h"
+#include "app/rooms/socket/FirstConnection.h"
 
-#include <QCoreApplication>
 #include <QJsonDocument>
-#include <QNetworkProxy>
 #include <QTcpSocket>
 
 #include <netinet/in.h>
@@ -20,6 +19,7 @@ namespace {
 constexpr quint16 DefaultPort = 8282;
 constexpr auto RetryDelay = 1s;
 constexpr auto RouteInterval = 1s;
+constexpr auto LookupPatience = 250ms;
 constexpr std::chrono::seconds ProbeInterval = 2s;
 constexpr std::chrono::milliseconds LongestSilence = 10s;
 
@@ -59,8 +59,7 @@ XKSocketManager::~XKSocketManager() {
 
 void XKSocketManager::sendOperation(const QJsonObject& message) {
     // On a dead connection it would be lost.
-    if (_status == Status::Connected)
-        followRoute();
+    followRoute();
     if (_status == Status::Disconnected)
         reconnectionSocket();
     write(message);
@@ -68,7 +67,12 @@ void XKSocketManager::sendOperation(const QJsonObject& message) {
 
 quint64 XKSocketManager::sendLogin(const QJsonObject& login) {
     _login = login;
-    _status == Status::Disconnected ? reconnectionSocket() : write(login);
+    // What waits was said under the login before.
+    _unsent.clear();
+    if (_status == Status::Disconnected)
+        reconnectionSocket();
+    else if (_status == Status::Connected)
+        write(login);
     return ++_loginCount;
 }
 
@@ -76,24 +80,34 @@ void XKSocketManager::cutoffSocket() {
     _login.reset();
     _retry.dispose();
     closeSocket();
+    _unsent.clear();
 }
 
 void XKSocketManager::reconnectionSocket() {
-    _retry.dispose();
     _status = Status::Connecting;
     _framer = {};
-    if (_login)
-        write(*_login);
-
-    // A socket for each connection, so that no late event of the last one can be taken for this one's.
-    _socket = new QTcpSocket(QCoreApplication::instance());
-    _socket->setProxy(QNetworkProxy::NoProxy);
-    QObject::connect(_socket, &QTcpSocket::connected, [this] { onConnected(); });
-    QObject::connect(_socket, &QTcpSocket::readyRead, [this] { handleReadData(); });
-    QObject::connect(_socket, &QTcpSocket::errorOccurred, [this] { onDisconnected(); });
-    // An attempt that a change of networks has overtaken would go on for half a minute.
+    _routeTimer = MainQueue::every(RouteInterval, [this] { followRoute(); });
+    // A server that stays silent would be waited for without end.
     _retry = MainQueue::after(LongestSilence, [this] { onDisconnected(); });
-    _socket->connectToHost(serverHost(), serverPort());
+    const auto connect = [this](const QList<QHostAddress>& addresses) {
+        _route.emplace(addresses);
+        return firstConnection(addresses, serverPort());
+    };
+    _attempt = server()
+                   .flatMap(connect)
+                   .onEmpty([this] { onDisconnected(); })
+                   .listen([this](const std::shared_ptr<QTcpSocket>& socket) { onConnected(socket); });
+}
+
+/// The addresses that were found last serve when the new answer is late. A question that was asked in a dead network
+/// goes on for many seconds, also when there is another by then.
+Signal<QList<QHostAddress>> XKSocketManager::server() {
+    const auto isKnown = [](const QList<QHostAddress>& addresses) { return !addresses.isEmpty(); };
+    const auto found = addressesOf(serverHost()).filter(isKnown).onValue([this](const QList<QHostAddress>& addresses) {
+        _lastServer = addresses;
+    });
+    const auto last = MainQueue::interval(LookupPatience).first().map([last = _lastServer] { return last; });
+    return merge(found, last.filter(isKnown)).first();
 }
 
 void XKSocketManager::write(const QJsonObject& message) {
@@ -106,39 +120,44 @@ void XKSocketManager::write(const QJsonObject& message) {
     }
 }
 
-void XKSocketManager::onConnected() {
+void XKSocketManager::onConnected(const std::shared_ptr<QTcpSocket>& socket) {
     logRoom("the socket is connected 0");
+    _socket = socket;
     _status = Status::Connected;
     _retry.dispose();
+    _route->narrowTo(_socket->peerAddress());
+    QObject::connect(_socket.get(), &QTcpSocket::readyRead, [this] { handleReadData(); });
+    QObject::connect(_socket.get(), &QTcpSocket::errorOccurred, [this] { onDisconnected(); });
     _socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     failWhenUnanswered(*_socket);
-    _routeWatch = MainQueue::every(RouteInterval, [this] { followRoute(); });
+    if (_login)
+        write(*_login);
     _socket->write(std::exchange(_unsent, {}));
 }
 
 void XKSocketManager::onDisconnected() {
     logRoom("sorry the connect is failure 0");
     closeSocket();
+    _unsent.clear();
     if (_login)
         _retry = MainQueue::after(RetryDelay, [this] { reconnectionSocket(); });
 }
 
-/// In another network the connection's packets still bear their old address, and no answer comes. It is made anew only
-/// once for each new address, since a system may route TCP in another way than the question tells.
+/// In another network the connection's packets still bear their old address, and no answer comes. An attempt is also
+/// made anew after an outage, since TCP asks again after ever longer waits; what has been said meanwhile goes with the
+/// next.
 void XKSocketManager::followRoute() {
-    const QHostAddress source(
-        QString::fromStdString(rtc::sourceAddressFor(_socket->peerAddress().toString().toStdString())));
-    if (source.isEqual(_socket->localAddress())) {
-        _lastMove.clear();
-    } else if (!source.isNull() && std::exchange(_lastMove, source) != source) {
-        logRoom("the way to the server has changed to %1", source.toString());
+    const auto change = _route ? _route->look() : RouteWatch::Change::None;
+    if (change == RouteWatch::Change::Moved ||
+        (change == RouteWatch::Change::Restored && _status == Status::Connecting)) {
+        logRoom("the way to the server has changed");
         closeSocket();
         reconnectionSocket();
     }
 }
 
 void XKSocketManager::handleReadData() {
-    const QTcpSocket* const reading = _socket;
+    const std::shared_ptr<QTcpSocket> reading = _socket;
     for (const std::string& text : _framer.feed(_socket->readAll().toStdString())) {
         const QByteArray bytes = QByteArray::fromStdString(text);
         logRoom("Receive json = %1", bytes);
@@ -153,13 +172,13 @@ void XKSocketManager::handleReadData() {
 
 void XKSocketManager::closeSocket() {
     _status = Status::Disconnected;
-    _routeWatch.dispose();
-    _unsent.clear();
-    if (QTcpSocket* const socket = std::exchange(_socket, nullptr)) {
+    _attempt.dispose();
+    _routeTimer.dispose();
+    _route.reset();
+    if (const auto socket = std::exchange(_socket, nullptr)) {
         socket->disconnect();
         socket->flush();
         socket->disconnectFromHost();
-        socket->deleteLater();
     }
 }
 

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "app/base/MainQueue.h"
+#include "app/base/RouteWatch.h"
 #include "app/base/Subject.h"
 #include "rtc/src/util/JsonFramer.h"
 
-#include <QHostAddress>
 #include <QJsonObject>
 
+#include <memory>
 #include <optional>
 
 class QTcpSocket;
@@ -39,23 +40,27 @@ public:
 
 private:
     void reconnectionSocket();
+    Signal<QList<QHostAddress>> server();
     void write(const QJsonObject& message);
-    void onConnected();
+    void onConnected(const std::shared_ptr<QTcpSocket>& socket);
     void onDisconnected();
     void followRoute();
     void handleReadData();
     void closeSocket();
 
-    QTcpSocket* _socket = nullptr;
+    std::shared_ptr<QTcpSocket> _socket;
     Status _status = Status::Disconnected;
+    /// What follows the login on the connection that is being opened.
     QByteArray _unsent;
     rtc::JsonFramer _framer;
     std::optional<QJsonObject> _login;
     quint64 _loginCount = 0;
     Subject<QJsonObject> _operations;
+    QList<QHostAddress> _lastServer;
+    std::optional<RouteWatch> _route;
+    Disposable _attempt;
     Disposable _retry;
-    Disposable _routeWatch;
-    QHostAddress _lastMove;
+    Disposable _routeTimer;
 };
 
 } // namespace mirovo

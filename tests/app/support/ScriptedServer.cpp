@@ -21,8 +21,8 @@ QUrl ScriptedServer::url(const QString& path) const {
 }
 
 void ScriptedServer::answer(const QByteArray& body, const QByteArray& contentType, int status) {
-    answerRaw("HTTP/1.1 " + QByteArray::number(status) + " X\r\nConnection: " +
-              (keepsConnections ? "keep-alive" : "close") + "\r\nContent-Type: " + contentType +
+    answerRaw("HTTP/1.1 " + QByteArray::number(status) +
+              " X\r\nConnection: " + (keepsConnections ? "keep-alive" : "close") + "\r\nContent-Type: " + contentType +
               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body);
 }
 
