@@ -22,10 +22,9 @@ Signal<QList<QHostAddress>> addressesOf(const QString& host) {
 }
 
 RouteWatch::RouteWatch(const QList<QHostAddress>& server) {
-    for (const QHostAddress& address : server) {
-        const std::string text = address.toString().toStdString();
-        _sources[text] = rtc::sourceAddressFor(text);
-    }
+    for (const QHostAddress& address : server)
+        _sources[address.toString().toStdString()];
+    look();
 }
 
 RouteWatch::Change RouteWatch::look() {
