@@ -48,20 +48,22 @@ private:
         const QDateTime end = MainQueue::now().addSecs(seconds);
         _countdown = MainQueue::countdown(seconds).listen([this, end](int left) {
             const double byDate = double(MainQueue::now().msecsTo(end)) / 1000;
-            showTimeLeft(qRound(std::clamp<double>(byDate, 0, left)));
+            _secondsLeft = qRound(std::clamp<double>(byDate, 0, left));
+            showState();
         });
     }
 
-    void showTimeLeft(int seconds) {
-        _payBtn->setEnabled(seconds > 0);
-        _stateLabel->setText(seconds > 0 ? "等待支付" : "订单已超时");
+    /// For as long as it isn't paid.
+    void showState() {
+        _payBtn->setEnabled(_secondsLeft > 0);
+        _stateLabel->setText(_secondsLeft > 0 ? "等待支付" : "订单已超时");
         QStringList hints;
-        if (seconds > 0)
-            hints << "剩余支付时间 " + DateUtil::stringWithSeconds(seconds);
+        if (_secondsLeft > 0)
+            hints << "剩余支付时间 " + DateUtil::stringWithSeconds(_secondsLeft);
         // Who has paid, and whose answer from WeChat got lost, must not pay again.
         if (_unansweredPayments > 0)
             hints << (_order ? "如已付款，请先查看我的Mirovo" : "如已付款，请返回活动查看");
-        else if (seconds == 0)
+        else if (_secondsLeft == 0)
             hints << "请返回重新下单";
         _hintLabel->setText(hints.join('\n'));
     }
@@ -86,6 +88,7 @@ private:
             if (response.errCode == WeChatPayResponse::Paid)
                 return showPaid();
             --_unansweredPayments;
+            showState();
             HUDUtil::showTextView(&view(), "已取消支付");
         });
         if (SocialService::jumpToBizPayWithDictionary(payment).isEmpty()) {
@@ -126,6 +129,7 @@ private:
     Outlet<Button> _doneBtn{this, "doneBtn"};
     Ref<Order> _order;
     Ref<Activity> _activity;
+    int _secondsLeft = 0;
     /// How many were handed to WeChat and not cancelled there.
     int _unansweredPayments = 0;
     /// Who has handed over last: WeChat doesn't say which payment it answers, and another may wait in another tab.

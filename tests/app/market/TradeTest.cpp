@@ -83,6 +83,14 @@ TEST_F(Payment, IsOrderedAnewWhenItWasCancelledAndItsTimeIsUp) {
     EXPECT_TRUE(user.sees("请返回重新下单"));
 }
 
+TEST_F(Payment, IsOrderedAnewAlsoWhenItIsCancelledOnlyAfterThat) {
+    user.tap("立即支付");
+    user.wait(15min);
+    EXPECT_EQ(user.text("hintLabel"), "如已付款，请先查看我的Mirovo");
+    user.answer("取消");
+    EXPECT_EQ(user.text("hintLabel"), "请返回重新下单");
+}
+
 TEST_F(Payment, RunsOutOfTimeAlsoWhileThePhoneSleeps) {
     clock.set(MainQueue::now().addSecs(600));
     user.wait(1s);
