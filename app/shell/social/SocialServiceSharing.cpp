@@ -41,6 +41,8 @@ void shareToWeChat(const SharedPage& page, WeChatScene scene) {
 }
 
 void shareToWeibo(const SharedPage& page) {
+    if (!WeiboClient::shared().isInstalled())
+        return Alert::show("温馨提示", "您暂未安装微博客户端", "好的");
     WeiboClient::shared().share(page.title, SocialService::uuid(), page);
     ModelCenter::sharedCenter().refreshTopic.execute();
 }

@@ -175,6 +175,19 @@ TEST_F(Social, TheSheetSharesCopiesAndReports) {
     EXPECT_EQ(service.requests("api/topic/view").size(), 1u);
 }
 
+TEST_F(Social, TheSheetSaysWhichAppIsMissing) {
+    socialClients.reset();
+    go(route::UserPage{Host.id});
+    for (const auto& [entry, message] : {std::pair{"微信好友", "您暂未安装微信客户端"},
+                                         {"微信朋友圈", "您暂未安装微信客户端"},
+                                         {"新浪微博", "您暂未安装微博客户端"}}) {
+        user.tap("icn_share");
+        user.tap(entry);
+        EXPECT_EQ(alert(), QString("温馨提示/") + message);
+        user.answer("好的");
+    }
+}
+
 } // namespace
 
 } // namespace mirovo
