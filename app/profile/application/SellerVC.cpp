@@ -133,12 +133,13 @@ class SellerVC : public StaticTableViewController {
     }
 
     void chooseCity() {
-        AddressPickerView::ask(_address.province, _address.city).subscribe(bag(), [this](const Address& address) {
-            _address = address;
-            _viewModle.cityID = address.cityId;
-            _viewModle.cityName = address.province + ' ' + address.city;
-            reloadData();
-        });
+        AddressPickerView::ask(*this, _address.province, _address.city)
+            .subscribe(bag(), [this](const Address& address) {
+                _address = address;
+                _viewModle.cityID = address.cityId;
+                _viewModle.cityName = address.province + ' ' + address.city;
+                reloadData();
+            });
     }
 
     void replacePhoto(UploadType kind) {

@@ -111,10 +111,11 @@ class MineInfoVC : public StaticTableViewController {
     }
 
     void changeCity() {
-        AddressPickerView::ask(_address.province, _address.city).subscribe(bag(), [this](const Address& address) {
-            _address = address;
-            submit(ProfileChange{.cityId = address.cityId}.save());
-        });
+        AddressPickerView::ask(*this, _address.province, _address.city)
+            .subscribe(bag(), [this](const Address& address) {
+                _address = address;
+                submit(ProfileChange{.cityId = address.cityId}.save());
+            });
     }
 
     void changeSignature() {

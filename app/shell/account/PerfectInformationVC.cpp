@@ -103,7 +103,7 @@ void PerfectInformationVC::touchSexSelect() {
 
 void PerfectInformationVC::touchCitySelect() {
     hideKeyboard();
-    AddressPickerView::ask(_viewModel.address().province, _viewModel.address().city)
+    AddressPickerView::ask(*this, _viewModel.address().province, _viewModel.address().city)
         .subscribe(bag(), [this](const Address& address) { _viewModel.address = address; });
 }
 

@@ -3,7 +3,7 @@
 #include "app/shell/city/CityManager.h"
 #include "app/ui/overlays/ActionSheet.h"
 #include "app/ui/overlays/Alert.h"
-#include "app/ui/overlays/HUDUtil.h"
+#include "app/ui/screens/ViewController.h"
 
 namespace mirovo {
 
@@ -27,7 +27,7 @@ bool turnTo(PickerWheel& wheel, const QString& name) {
 
 } // namespace
 
-Signal<Address> AddressPickerView::ask(const QString& province, const QString& city) {
+Signal<Address> AddressPickerView::ask(ViewController& screen, const QString& province, const QString& city) {
     const Signal<Address> choice([province, city](const Sink<Address>& sink) {
         auto* picker = new AddressPickerView;
         picker->setData(province, city);
@@ -40,7 +40,7 @@ Signal<Address> AddressPickerView::ask(const QString& province, const QString& c
     CityManager& cities = CityManager::sharedManager();
     if (!cities.list().empty())
         return choice;
-    return HUDUtil::whileLoading(cities.fetch()).onError(Alert::reporter("获取数据出错")).flatMap([choice] {
+    return screen.whileLoading(cities.fetch()).onError(Alert::reporter("获取数据出错")).flatMap([choice] {
         return choice;
     });
 }

@@ -5,6 +5,8 @@
 
 namespace mirovo {
 
+class ViewController;
+
 struct Address {
     QString province;
     QString city;
@@ -15,8 +17,8 @@ struct Address {
 class AddressPickerView : public PickerView {
 public:
     /// Shows a picker in an action sheet, starting at the city named, and sends the one that the user confirms. First
-    /// it fetches a missing list, and tells the user if that fails.
-    static Signal<Address> ask(const QString& province, const QString& city);
+    /// it fetches a missing list while `screen` shows a spinner, and tells the user if that fails.
+    static Signal<Address> ask(ViewController& screen, const QString& province, const QString& city);
 
     AddressPickerView();
 

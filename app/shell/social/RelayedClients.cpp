@@ -26,14 +26,26 @@ Signal<QString> askUser(const QJsonValue& question) {
     return ActionSheet::ask(texts).map([paths](int index) { return paths[index]; });
 }
 
-/// The app can't be touched meanwhile, as if the other app were in front. `failureUrl` is the client's answer when the
-/// relay can't be reached or names none, since whoever has asked waits for one.
+/// The relay's answer to a form. The app can't be touched meanwhile, as if the other app were in front.
+Signal<HttpResponse> post(const HttpClient& relay, const QString& path, const HttpClient::Parameters& form = {}) {
+    return Signal<HttpResponse>([call = relay.post(path, form)](const Sink<HttpResponse>& sink) {
+        const auto end = [overlay = HUDUtil::showLoadingView(nullptr)] {
+            if (overlay)
+                overlay->hide(true);
+        };
+        sink.onDispose(end);
+        call.onValue(end).finally(end).feed(sink);
+    });
+}
+
+/// `failureUrl` is the client's answer when the relay can't be reached or names none, since whoever has asked waits for
+/// one.
 void switchTo(const HttpClient& relay, const QString& path, const HttpClient::Parameters& request,
               const QString& failureUrl) {
     const auto openApp = [](const QString& url) { Device::shared().openedUrls.send(QUrl(url)); };
-    HUDUtil::whileLoading(relay.post(path, request))
+    post(relay, path, request)
         .flatMap([](const HttpResponse& question) { return askUser(question.body); })
-        .flatMap([relay](const QString& choice) { return HUDUtil::whileLoading(relay.post(choice)); })
+        .flatMap([relay](const QString& choice) { return post(relay, choice); })
         .subscribe(
             &keyWindow(),
             [openApp, failureUrl](const HttpResponse& answer) { openApp(answer.body["open"].toString(failureUrl)); },

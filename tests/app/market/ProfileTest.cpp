@@ -2,6 +2,7 @@
 #include "app/data/Job.h"
 #include "app/data/TradeSpecies.h"
 #include "app/profile/user/UserInfoHeadView.h"
+#include "app/shell/city/CityManager.h"
 #include "app/shell/platform/Device.h"
 #include "tests/app/market/MarketTest.h"
 
@@ -94,6 +95,20 @@ TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {
     user.tap("保存");
     EXPECT_EQ(lastForm("api/user/perfect"), (Form{{"nick_name", "小满"}}));
     EXPECT_EQ(user.screenName(), "ChangeNameVC");
+}
+
+TEST_F(Profile, TheWayBackIsOpenWhileTheListOfCitiesIsFetched) {
+    constexpr auto CitiesPath = "api/site/proCity";
+    service.misbehave(CitiesPath, Fault::payload({{"list", QJsonArray()}}));
+    CityManager::sharedManager().getCityList();
+    openMine("avatarBtn");
+    whileHeld(CitiesPath, [this] {
+        user.tap("居住地");
+        EXPECT_TRUE(user.isLoading());
+        user.back();
+        EXPECT_EQ(user.screenName(), "MineVC");
+    });
+    EXPECT_FALSE(user.question());
 }
 
 TEST_F(Profile, TagsAreAddedAndDeleted) {
