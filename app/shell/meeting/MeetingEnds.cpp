@@ -82,21 +82,26 @@ void MeetingEnds::send(const SlotId& id, End& end) {
         sink.onDispose([this] { _requests = _requests() - 1; });
         call.feed(sink);
     });
-    // One that is given up for the next may have been heard all the same, and the service then refuses the repetition.
-    const bool isNews = std::exchange(end.isNews, false);
+    // One that is given up for the next may have been heard all the same.
+    const bool mayBeRecorded = std::exchange(end.mayBeRecorded, true);
     // An expired login brings no value. The app has asked the user to sign in, which sends this again.
-    request.onEmpty([this, id, isNews] { _ends.at(id).isNews = isNews; })
+    request.onEmpty([this, id, mayBeRecorded] { _ends.at(id).mayBeRecorded = mayBeRecorded; })
         .subscribe(
             *end.work, [this, id] { withdraw(id); },
-            [this, id, isNews](const Error& error) { onFailure(id, error, isNews); });
+            [this, id, mayBeRecorded](const Error& error) { onFailure(id, error, mayBeRecorded); });
 }
 
-void MeetingEnds::onFailure(const SlotId& id, const Error& error, bool isNews) {
+void MeetingEnds::onFailure(const SlotId& id, const Error& error, bool mayHaveBeenRecorded) {
     End& end = _ends.at(id);
-    if (isNews && isLoginUser(end.room->user()->userId()))
+    // The service refuses an end that it has recorded. Where it didn't answer at all, it may only be restarting.
+    const bool isNews = error.isRefusal() ? !mayHaveBeenRecorded : end.wait > FirstWait;
+    if (isNews && !end.isTold && isLoginUser(end.room->user()->userId())) {
+        end.isTold = true;
         Alert::show("温馨提示", "操作出错", "好的");
+    }
     if (error.isRefusal())
         return withdraw(id);
+    end.mayBeRecorded = mayHaveBeenRecorded || error.hasUnknownOutcome();
     MainQueue::after(*end.work, end.wait, [this, id] { send(id, _ends.at(id)); });
     end.wait = std::min(2 * end.wait, LongestWait);
 }

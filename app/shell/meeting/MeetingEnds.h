@@ -17,8 +17,8 @@ public:
 
     static MeetingEnds& shared();
 
-    /// The meeting in that room is over. Its host is told if that can't be recorded at once; a user whose login has
-    /// expired is asked to sign in.
+    /// The meeting in that room is over. Its host is told if the service refuses to record that, or can't be reached
+    /// for some seconds; a user whose login has expired is asked to sign in.
     void record(const Ref<Room>& room);
     /// Whether the service has yet to record the end of that meeting.
     bool isOwed(const SlotId& id) const { return _ends.contains(id); }
@@ -36,8 +36,10 @@ private:
     struct End {
         Ref<Room> room;
         MainQueue::Duration wait;
-        /// Whether the host is told of the next failure.
-        bool isNews = true;
+        /// Whether a request may have reached the service, though its answer hasn't come.
+        bool mayBeRecorded = false;
+        /// Whether the host has been told that it isn't recorded.
+        bool isTold = false;
         bool isHeld = false;
         /// The request, or the wait for the next.
         std::unique_ptr<DisposeBag> work = std::make_unique<DisposeBag>();
@@ -48,7 +50,7 @@ private:
     void release(const SlotId& id);
     void sendAll();
     void send(const SlotId& id, End& end);
-    void onFailure(const SlotId& id, const Error& error, bool isNews);
+    void onFailure(const SlotId& id, const Error& error, bool mayHaveBeenRecorded);
 
     std::map<SlotId, End> _ends;
     Property<int> _requests;

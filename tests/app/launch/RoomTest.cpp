@@ -186,7 +186,7 @@ TEST_F(MinimisedRoom, AnEndThatIsNotRecordedYetIsSentAgainBeforeTheLogoutWhichWa
         signIn(Host);
         service.misbehave(ClosePath, Fault::cut());
         MeetingEnds::shared().record(room);
-        user.answer("好的");
+        user.settle();
         service.clearRequests();
         service.misbehave(ClosePath, isSilent ? Fault::hold() : Fault::delay(100ms));
         user.setWaitsForNetwork(!isSilent);

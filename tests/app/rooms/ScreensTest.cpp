@@ -70,7 +70,7 @@ protected:
         openAsHostAt(1790);
         if (isMinimised)
             user.back();
-        user.wait(20s);
+        user.wait(11s);
         user.answer("好的");
         awaitLoading();
     }
@@ -78,7 +78,7 @@ protected:
     void oweEndOf(const Ref<Room>& room) {
         api.misbehave(ClosePath, peers::Fault::cut());
         MeetingEnds::shared().record(room);
-        user.answer("好的");
+        user.settle();
         api.misbehave(ClosePath, peers::Fault::payload({}));
         api.clearRequests();
     }
@@ -436,6 +436,8 @@ TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn)
     // It closes no connection, which the next request might take before it notices.
     api.misbehave(ClosePath, peers::Fault::rubbish());
     runOutOfTime();
+    EXPECT_FALSE(user.question()) << "the service may only be restarting";
+    user.wait(5s);
     expectToldOfFailure();
     valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(60, {}, {}));
     open(roomAs(Host));
@@ -446,6 +448,7 @@ TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn)
     user.tap("退出");
 
     runOutOfTime();
+    user.wait(5s);
     expectToldOfFailure();
     user.wait(10min);
     EXPECT_FALSE(user.question());
@@ -454,6 +457,15 @@ TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn)
     user.wait(5min);
     user.wait(5min);
     EXPECT_EQ(api.requests(ClosePath).size(), 1U);
+}
+
+TEST_F(RoomScreens, AHostHearsNothingOfAnEndThatTheServiceRecordedWhenItRestarted) {
+    api.misbehave(ClosePath, peers::Fault::rubbish());
+    runOutOfTime();
+    api.misbehave(ClosePath, peers::Fault::refuse("交流已结束"));
+    user.wait(10min);
+    EXPECT_EQ(api.requests(ClosePath).size(), 2U);
+    EXPECT_FALSE(user.question());
 }
 
 TEST_F(RoomScreens, AnEndIsHeldBackWhileItsHostIsOnTheWayBackAndSentWhenThatLeadsNowhere) {
