@@ -80,6 +80,8 @@ void theme::install() {
     QPalette palette(White, White);
     palette.setColor(QPalette::WindowText, PrimaryText);
     palette.setColor(QPalette::Text, PrimaryText);
+    // Of a menu's entries, which the app has only in the menus of its fields.
+    palette.setColor(QPalette::Disabled, QPalette::Text, Disabled);
     palette.setColor(QPalette::PlaceholderText, QColor(0xB4, 0xB4, 0xBA));
     palette.setColor(QPalette::Highlight, QColor(0xC2, 0xDD, 0xF2));
     palette.setColor(QPalette::HighlightedText, PrimaryText);

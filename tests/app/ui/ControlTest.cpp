@@ -1,6 +1,7 @@
 #include "tests/app/support/ScreenTest.h"
 
 #include <QApplication>
+#include <QMenu>
 #include <QTest>
 
 namespace mirovo {
@@ -71,6 +72,27 @@ TEST_F(Controls, AParagraphIsAsHighAsItsLinesUpToItsLimit) {
     EXPECT_GT(textHeight(QString(60, 'w'), theme::font(), 100), 4 * line);
     const QString words = QString("wwwww ").repeated(12);
     EXPECT_LT(textHeight(words, theme::font(), 100, true), textHeight(words, theme::font(), 100));
+}
+
+TEST_F(Controls, AFieldsMenuShowsWhatCannotBeDone) {
+    TextField field(&window);
+    field.setText("text");
+    const std::unique_ptr<QMenu> menu(field.createStandardContextMenu());
+    menu->adjustSize();
+    const auto darkest = [&](bool isEnabled) {
+        for (QAction* action : menu->actions()) {
+            if (action->isSeparator() || action->isEnabled() != isEnabled)
+                continue;
+            const QImage entry = menu->grab(menu->actionGeometry(action)).toImage();
+            int least = 255;
+            for (int y = 0; y < entry.height(); ++y)
+                for (int x = 0; x < entry.width(); ++x)
+                    least = std::min(least, qGray(entry.pixel(x, y)));
+            return least;
+        }
+        throw std::runtime_error("the menu has no such entry");
+    };
+    EXPECT_GT(darkest(false), darkest(true) + 50);
 }
 
 TEST_F(Controls, AFieldShowsItsBeginningUntilItIsEditedAtItsEnd) {
