@@ -2,8 +2,14 @@
 
 #include "app/base/Urls.h"
 
+#include <QDesktopServices>
 #include <QLoggingCategory>
 #include <QQuickWindow>
+#include <QSslCertificate>
+#include <QSslError>
+#include <QWebEngineCertificateError>
+#include <QWebEngineDownloadRequest>
+#include <QWebEngineProfile>
 #include <QWebEngineSettings>
 #include <QWebEngineView>
 
@@ -11,13 +17,34 @@
 
 namespace {
 
-/// Links lead to other web pages, and nowhere else.
+/// The engine knows only the authorities that it brings along; the service may have one that this system trusts.
+bool isTrustedHere(const QWebEngineCertificateError& fault) {
+    return fault.type() == QWebEngineCertificateError::CertificateAuthorityInvalid &&
+           QSslCertificate::verify(fault.certificateChain(), fault.url().host()).isEmpty();
+}
+
+/// Links lead to other web pages. What the engine has no page for, such as a PDF file or a phone number, is left to the
+/// desktop's own programs.
 class WebPage : public QWebEnginePage {
 public:
-    using QWebEnginePage::QWebEnginePage;
+    explicit WebPage(QObject* parent) : QWebEnginePage(parent) {
+        connect(this, &QWebEnginePage::certificateError, this, [](QWebEngineCertificateError fault) {
+            if (isTrustedHere(fault))
+                fault.acceptCertificate();
+        });
+        connect(profile(), &QWebEngineProfile::downloadRequested, this, [this](QWebEngineDownloadRequest* file) {
+            if (file->page() == this && mirovo::isWebUrl(file->url()))
+                QDesktopServices::openUrl(file->url());
+        });
+    }
 
 protected:
-    bool acceptNavigationRequest(const QUrl& url, NavigationType, bool isMainFrame) override {
+    /// There is one window, so what asks for another opens in its place.
+    QWebEnginePage* createWindow(WebWindowType) override { return this; }
+
+    bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
+        if (type == NavigationTypeLinkClicked && (url.scheme() == "mailto" || url.scheme() == "tel"))
+            QDesktopServices::openUrl(url);
         return !isMainFrame || mirovo::isWebUrl(url);
     }
 };

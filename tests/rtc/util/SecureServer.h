@@ -1,20 +1,29 @@
 #pragma once
 
+#include <chrono>
 #include <httplib.h>
 #include <openssl/pem.h>
 #include <optional>
 
 namespace support {
 
-/// An HTTPS server whose certificate, for 127.0.0.1, is signed by nobody but itself.
+/// An HTTPS server whose certificate is signed by nobody but itself.
 class SecureServer {
 public:
-    SecureServer() {
+    struct Certificate {
+        std::string host = "127.0.0.1";
+        /// Negative for one that has expired.
+        std::chrono::seconds lifetime = std::chrono::hours(1);
+    };
+
+    SecureServer() : SecureServer(Certificate()) {}
+    explicit SecureServer(const Certificate& wanted) {
         X509_NAME* name = X509_get_subject_name(_certificate.get());
-        X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const uint8_t*>("127.0.0.1"), -1, -1, 0);
+        X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const uint8_t*>(wanted.host.c_str()), -1,
+                                   -1, 0);
         X509_set_issuer_name(_certificate.get(), name);
         X509_gmtime_adj(X509_getm_notBefore(_certificate.get()), -3600);
-        X509_gmtime_adj(X509_getm_notAfter(_certificate.get()), 3600);
+        X509_gmtime_adj(X509_getm_notAfter(_certificate.get()), wanted.lifetime.count());
         X509_set_pubkey(_certificate.get(), _key.get());
         X509_sign(_certificate.get(), _key.get(), EVP_sha256());
         _server.emplace(_certificate.get(), _key.get());
