@@ -40,6 +40,11 @@ int Mdl_AudioInputStop(std::string_view deviceId) {
     return stop(deviceId, SoundDevices::shared().microphone);
 }
 
+bool Mdl_AudioInputHasDevice() {
+    const auto microphone = SoundDevices::shared().microphone.device();
+    return microphone && !microphone->isMissing();
+}
+
 int Mdl_AudioOutputStart(std::string_view deviceId, int sampleRate, int channels) {
     const bool started =
         isDevice(deviceId) && isOurFormat(sampleRate, channels) && SoundDevices::shared().speaker.start();

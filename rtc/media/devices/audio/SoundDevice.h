@@ -20,6 +20,8 @@ public:
 
     /// Until a frame that is played now is heard.
     virtual int delayMs() const { return 0; }
+    /// A device that a setting names or leaves out isn't missing.
+    virtual bool isMissing() const { return false; }
     /// True once for each time that the device was found missing or got lost.
     virtual bool takeFailure() { return false; }
     /// True once for each time that the device was opened, after which the delay of its sound may be another.

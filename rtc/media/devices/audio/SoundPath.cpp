@@ -5,7 +5,32 @@
 #include "rtc/media/devices/audio/SystemDevice.h"
 #include "rtc/src/toolbox/Setting.h"
 
+#include <future>
+#include <thread>
+
 namespace qivmme::audio {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Usually it takes some ten milliseconds. One look that hangs is waited for once, and there is no other meanwhile.
+constexpr auto LongestLook = 1s;
+
+std::vector<SoundDeviceName> systemDevices(Direction direction) {
+    static std::atomic<bool> looking = false;
+    if (looking.exchange(true))
+        return {};
+    std::promise<std::vector<SoundDeviceName>> look;
+    std::future<std::vector<SoundDeviceName>> found = look.get_future();
+    std::thread([direction, look = std::move(look)]() mutable {
+        std::vector<SoundDeviceName> devices = SoundSystem().devices(direction);
+        looking = false;
+        look.set_value(std::move(devices));
+    }).detach();
+    return found.wait_for(LongestLook) == std::future_status::ready ? found.get() : std::vector<SoundDeviceName>();
+}
+
+} // namespace
 
 bool SoundPath::start() {
     const std::lock_guard lock(_controlMutex);
@@ -41,7 +66,7 @@ void SoundPath::setTestDevice(std::shared_ptr<SoundDevice> device) {
 std::vector<SoundDeviceName> SoundPath::devices() const {
     std::vector<SoundDeviceName> devices;
     if (setting().empty())
-        devices = SoundSystem().devices(_direction);
+        devices = systemDevices(_direction);
     devices.insert(devices.begin(), defaultDevice());
     return devices;
 }
@@ -80,7 +105,7 @@ std::shared_ptr<SoundDevice> SoundPath::open() const {
     if (_testDevice)
         return _testDevice;
     if (standIn.empty())
-        return std::make_shared<SystemDevice>(_direction, _chosen ? _chosen->uniqueId : "");
+        return SystemDevice::open(_direction, _chosen ? _chosen->uniqueId : "");
     if (standIn == "none")
         return std::make_shared<SoundDevice>();
 

@@ -21,13 +21,13 @@ public:
     /// Takes the place of any other device, until it is replaced by null.
     void setTestDevice(std::shared_ptr<SoundDevice> device);
 
-    /// The first is the default device.
+    /// The first is the default device, and the only one while the sound system doesn't answer.
     std::vector<SoundDeviceName> devices() const;
     SoundDeviceName chosenDevice() const;
     /// A started path moves to the device at once. False for an index that is not in `devices`.
     bool choose(int index);
 
-    /// Null while the path is stopped or interrupted.
+    /// Null while the path is stopped or interrupted, or has failed to start.
     std::shared_ptr<SoundDevice> device() const;
 
 private:
@@ -38,7 +38,8 @@ private:
 
     const Direction _direction;
 
-    /// Held while a device is opened or closed, which takes time; the engine waits only for the second.
+    /// Held while a device is opened or closed, which takes time where it is a file; the engine waits only for the
+    /// second.
     mutable std::mutex _controlMutex;
     bool _started = false;
     bool _interrupted = false;

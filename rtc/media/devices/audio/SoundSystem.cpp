@@ -78,14 +78,9 @@ void endStream(cubeb_stream* stream) {
 } // namespace
 
 SoundSystem::SoundSystem() : _context(nullptr, cubeb_destroy) {
-    for (const char* backend : {"pulse", "alsa"}) {
-        cubeb* context = nullptr;
-        // When the one asked for isn't there, the library tries all others that it knows.
-        _context.reset(cubeb_init(&context, "Mirovo", backend) == CUBEB_OK ? context : nullptr);
-        if (name() == backend || name() == "alsa")
-            return;
-    }
-    _context.reset();
+    cubeb* context = nullptr;
+    if (cubeb_init(&context, "Mirovo", nullptr) == CUBEB_OK)
+        _context.reset(context);
 }
 
 std::string SoundSystem::name() const {
@@ -142,3 +137,10 @@ int SoundSystem::delayMs(const Stream& speaker) {
 }
 
 } // namespace qivmme::audio
+
+/// Without PulseAudio cubeb asks JACK before ALSA, and JACK's library never answers again once any program of the same
+/// user was killed in it: that leaves a lock behind in shared memory. So JACK isn't asked. Debian's cubeb is linked to
+/// JACK's library, and a program's own function takes the place of a library's.
+extern "C" [[gnu::visibility("default")]] void* jack_client_open(const char*, int, int*, ...) {
+    return nullptr;
+}

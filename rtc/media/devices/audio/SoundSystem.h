@@ -10,7 +10,8 @@ struct cubeb_stream;
 
 namespace qivmme::audio {
 
-/// A connection to the system's sound: PulseAudio (or PipeWire through it), else ALSA. Its calls may block.
+/// A connection to the system's sound: PulseAudio (or PipeWire through it), else ALSA. Each of its calls may hang for
+/// ever, so it belongs on a thread that nobody waits for.
 class SoundSystem {
 public:
     /// Is called on the sound card's thread, where it must neither allocate nor wait.
@@ -27,7 +28,7 @@ public:
 
     SoundSystem();
 
-    /// "pulse" or "alsa"; empty when there is neither.
+    /// "pulse" or "alsa"; empty when there is none.
     std::string name() const;
     std::vector<SoundDeviceName> devices(Direction direction) const;
     /// An empty id, like one that is not there, is the default device. Null when there is no device.

@@ -1,7 +1,9 @@
 #include "rtc/media/devices/audio/SystemDevice.h"
 
 #include "rtc/media/api/Trace.h"
+#include "rtc/media/devices/audio/LibraryTurn.h"
 
+#include <thread>
 #include <utility>
 
 namespace qivmme::audio {
@@ -9,9 +11,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// A stream without callbacks is first replaced by silence, so that the engine goes on, and later given up.
+/// A stream without callbacks is replaced by silence, so that the engine goes on.
 constexpr auto StalledAfter = 250ms;
-constexpr auto LostAfter = 3s;
 constexpr auto WatchInterval = 200ms;
 constexpr auto RetryInterval = 1s;
 
@@ -23,11 +24,25 @@ constexpr size_t MaxMoreBuffer = 50 * SamplesPerMs;
 constexpr auto BearableGapInterval = 10s;
 constexpr size_t MaxOwed = 250 * SamplesPerMs;
 
+const char* nameOf(Direction direction) {
+    return direction == Direction::Input ? "microphone" : "speaker";
+}
+
 } // namespace
 
-SystemDevice::SystemDevice(Direction direction, std::string deviceId)
-    : _direction(direction), _deviceId(std::move(deviceId)),
-      _keeper([this](const std::stop_token& stop) { keepOpen(stop); }) {}
+std::shared_ptr<SoundDevice> SystemDevice::open(Direction direction, std::string deviceId) {
+    const auto device = std::make_shared<SystemDevice>(direction, std::move(deviceId));
+    std::thread([device] { device->keepOpen(); }).detach();
+    return {device.get(), [device](SoundDevice*) { device->_stop.request_stop(); }};
+}
+
+bool SystemDevice::takeFailure() {
+    const bool wasMissing = std::exchange(_wasMissing, isMissing());
+    if (!_wasMissing || wasMissing)
+        return false;
+    Trace::add(TraceWarning, TraceModule::AudioDevice, -1, "no %s: silent until there is one", nameOf(_direction));
+    return true;
+}
 
 int SystemDevice::framesDue() {
     _running = sinceLastCallback() < StalledAfter;
@@ -81,11 +96,10 @@ void SystemDevice::onSoundWanted(std::span<int16_t> sound) {
         _margin = std::min(_margin + FrameSamples, MaxMargin);
 }
 
-void SystemDevice::keepOpen(const std::stop_token& stop) {
-    const char* const what = _direction == Direction::Input ? "microphone" : "speaker";
+void SystemDevice::keepOpen() {
+    const LibraryTurn turn(_direction, _stop.get_token());
     bool hadSoundServer = false;
-    bool missing = false;
-    do {
+    while (!_stop.stop_requested()) {
         SoundSystem system;
         // Going round a sound server that is restarting would take the sound card away from it.
         const bool isSoundServer = system.name() == "pulse";
@@ -99,20 +113,17 @@ void SystemDevice::keepOpen(const std::stop_token& stop) {
             const SoundSystem::Stream stream = system.start(_direction, _deviceId, *this, moreBuffer);
             if (!stream)
                 break;
-            Trace::add(TraceStateInfo, TraceModule::AudioDevice, -1, "%s opened (%s)", what, system.name().c_str());
-            missing = false;
-            open = watch(system, stream, stop);
+            Trace::add(TraceStateInfo, TraceModule::AudioDevice, -1, "%s opened (%s)", nameOf(_direction),
+                       system.name().c_str());
+            open = watch(system, stream);
         }
-        if (!stop.stop_requested() && !std::exchange(missing, true)) {
-            Trace::add(TraceWarning, TraceModule::AudioDevice, -1, "no %s: silent until there is one", what);
-            _failureToReport = true;
-        }
-    } while (sleep(RetryInterval, stop));
+        sleep(RetryInterval);
+    }
 }
 
-bool SystemDevice::watch(const SoundSystem& system, const SoundSystem::Stream& stream, const std::stop_token& stop) {
+bool SystemDevice::watch(const SoundSystem& system, const SoundSystem::Stream& stream) {
     const Clock::time_point opened = Clock::now();
-    while (sleep(WatchInterval, stop) && !_streamFailed) {
+    while (sleep(WatchInterval) && !_streamFailed) {
         if (std::min(sinceLastCallback(), Clock::now() - opened) > LostAfter)
             return false;
         if (_direction == Direction::Output)
@@ -125,10 +136,10 @@ bool SystemDevice::watch(const SoundSystem& system, const SoundSystem::Stream& s
     return false;
 }
 
-bool SystemDevice::sleep(Clock::duration span, const std::stop_token& stop) {
+bool SystemDevice::sleep(Clock::duration span) {
     std::unique_lock lock(_sleepMutex);
-    _wakeUp.wait_for(lock, stop, span, [] { return false; });
-    return !stop.stop_requested();
+    _wakeUp.wait_for(lock, _stop.get_token(), span, [] { return false; });
+    return !_stop.stop_requested();
 }
 
 } // namespace qivmme::audio

@@ -6,8 +6,8 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <memory>
 #include <mutex>
-#include <thread>
 
 namespace qivmme::audio {
 
@@ -15,37 +15,44 @@ namespace qivmme::audio {
 /// second while there is none; meanwhile this is a silent device.
 class SystemDevice final : public SoundDevice, private SoundSystem::Listener {
 public:
-    /// An empty id is the default device.
-    SystemDevice(Direction direction, std::string deviceId);
+    /// An empty id is the default device. Nobody ever waits for the sound library: whoever lets go of the device leaves
+    /// its closing to its thread (LibraryTurn).
+    static std::shared_ptr<SoundDevice> open(Direction direction, std::string deviceId);
+
+    SystemDevice(Direction direction, std::string deviceId) : _direction(direction), _deviceId(std::move(deviceId)) {}
 
     int framesDue() override;
     Frame capture() override;
     void play(const Frame& frame) override;
     int delayMs() const override { return _streamDelayMs + int(_ring.size() / SamplesPerMs); }
-    bool takeFailure() override { return _failureToReport.exchange(false); }
+    bool isMissing() const override { return std::min(sinceLastCallback(), Clock::now() - _created) > LostAfter; }
+    bool takeFailure() override;
     bool takeStart() override { return _startToReport.exchange(false); }
 
 private:
     using Clock = std::chrono::steady_clock;
+    /// A stream without callbacks counts as lost after this, whether it is broken or a call into the library hangs.
+    static constexpr std::chrono::seconds LostAfter{3};
 
     void onCaptured(SampleSpan sound) override;
     void onSoundWanted(std::span<int16_t> sound) override;
     void onStreamFailed() override { _streamFailed = true; }
 
-    void keepOpen(const std::stop_token& stop);
-    /// Returns when the stream has failed, or it is time to stop; true when it only needs a larger buffer.
-    bool watch(const SoundSystem& system, const SoundSystem::Stream& stream, const std::stop_token& stop);
+    /// Returns when it is time to stop, as do the next two.
+    void keepOpen();
+    /// Returns also when the stream has failed; true when it only needs a larger buffer.
+    bool watch(const SoundSystem& system, const SoundSystem::Stream& stream);
     /// False when it is time to stop.
-    bool sleep(Clock::duration span, const std::stop_token& stop);
+    bool sleep(Clock::duration span);
     Clock::duration sinceLastCallback() const { return Clock::now() - _lastCallback.load(); }
 
     const Direction _direction;
     const std::string _deviceId;
+    const Clock::time_point _created = Clock::now();
 
     SampleRing _ring;
     std::atomic<Clock::time_point> _lastCallback{};
     std::atomic<bool> _streamFailed = false;
-    std::atomic<bool> _failureToReport = false;
     std::atomic<bool> _startToReport = false;
     std::atomic<int> _streamDelayMs = 0;
     /// How full the speaker's ring is kept: its largest request of late, and a margin for a tick that comes late.
@@ -61,12 +68,13 @@ private:
     PlayoutGaps _gaps;
     Clock::time_point _lastGap{};
     size_t _playedSinceUnderrun = 0;
-    /// Belongs to the engine's thread: the stream was running at this tick.
+    /// These two belong to the engine's thread: the stream was running at this tick, and the device was missing.
     bool _running = false;
+    bool _wasMissing = false;
 
     std::mutex _sleepMutex;
     std::condition_variable_any _wakeUp;
-    std::jthread _keeper;
+    std::stop_source _stop;
 };
 
 } // namespace qivmme::audio

@@ -8,8 +8,11 @@
 #include "tests/support/sound/Sound.h"
 #include "tests/support/sound/server/SoundServer.h"
 
+#include <dlfcn.h>
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <mutex>
+#include <sys/stat.h>
 
 namespace {
 
@@ -42,10 +45,13 @@ protected:
     // Not in the destructor: the engine may still report, and a derived test is no longer whole by then.
     void TearDown() override {
         engine->base().Terminate();
+        stopPaths();
+    }
+
+    static void stopPaths() {
         Mdl_AudioInputStop(MdlAudioVoiceIo);
         Mdl_AudioOutputStop(MdlAudioVoiceIo);
     }
-
     static bool startPaths() {
         return Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, false, false) == 0 &&
                Mdl_AudioOutputStart(MdlAudioVoiceIo, 0, 0) == 0;
@@ -110,6 +116,33 @@ TEST_F(Devices, MissingOnesStartSilentAndAreReported) {
     ASSERT_TRUE(startPaths());
     EXPECT_TRUE(eventually([&] { return microphoneFailures == 1 && speakerFailures == 1; }));
     EXPECT_EQ(audio::peakOf(capture(0.3)), 0);
+}
+
+// ALSA waits for somebody to write its configuration, and nobody ever does, not even when the process ends.
+TEST_F(Devices, ThatHangHoldNobodyUpAndDontPileUp) {
+    const std::string configuration = folder / "alsa.conf";
+    ASSERT_EQ(mkfifo(configuration.c_str(), 0600), 0);
+    setenv("ALSA_CONFIG_PATH", configuration.c_str(), 1);
+    const auto threads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+
+    std::ptrdiff_t most = 0;
+    for (int meeting = 1; meeting <= 5; ++meeting) {
+        ASSERT_TRUE(startPaths());
+        EXPECT_TRUE(eventually([&] { return microphoneFailures == meeting && speakerFailures == meeting; }));
+        stopPaths();
+        if (meeting == 3)
+            most = threads();
+    }
+    EXPECT_TRUE(eventually([&] { return threads() <= most; }));
+}
+
+// Its library is linked to the sound library, and would be found next.
+TEST(Jack, IsReplacedByTheProgram) {
+    Dl_info jack{};
+    Dl_info program{};
+    ASSERT_TRUE(dladdr(dlsym(RTLD_DEFAULT, "jack_client_open"), &jack));
+    ASSERT_TRUE(dladdr(reinterpret_cast<void*>(&Mdl_AudioInputStop), &program));
+    EXPECT_EQ(jack.dli_fbase, program.dli_fbase);
 }
 
 class SoundServer : public Devices {
