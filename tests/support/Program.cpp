@@ -56,12 +56,16 @@ void Program::interrupt() {
         kill(_id, SIGINT);
 }
 
+void Program::hang() {
+    if (!exitCode())
+        kill(_id, SIGSTOP);
+}
+
 void Program::standStill(std::chrono::milliseconds duration) {
-    if (exitCode())
-        return;
-    kill(_id, SIGSTOP);
+    hang();
     std::this_thread::sleep_for(duration);
-    kill(_id, SIGCONT);
+    if (!exitCode())
+        kill(_id, SIGCONT);
 }
 
 std::string outputOf(const std::string& commandLine) {

@@ -20,6 +20,8 @@ public:
     std::optional<int> exitCode();
     /// Asks it to end, as Ctrl+C does.
     void interrupt();
+    /// For good: it neither goes on nor ends by itself.
+    void hang();
     /// As if its processor had been busy elsewhere.
     void standStill(std::chrono::milliseconds duration);
 

@@ -39,6 +39,10 @@ bool DeviceManager::closeAudioInput() {
     return Mdl_AudioInputStop(audioDeviceId()) == 0;
 }
 
+bool DeviceManager::isMicrophoneMissing() const {
+    return _openingAudioInput && !Mdl_AudioInputHasDevice();
+}
+
 bool DeviceManager::openAudioOutput() {
     _openingAudioOutput = true;
     return Mdl_AudioOutputStart(audioDeviceId(), 0, 0) == 0;

@@ -23,6 +23,9 @@ public:
     bool switchVideoCaptureTo(bool front);
     bool switchSpeakerTo(bool on);
 
+    /// The microphone was asked for, but the others hear nothing from it. A setting that chooses "none" is a choice.
+    bool isMicrophoneMissing() const;
+
     bool isOpeningAudioInput() const { return _openingAudioInput; }
     bool isOpeningAudioOutput() const { return _openingAudioOutput; }
     bool isOpeningVideoCapture() const { return _openingVideoCapture; }

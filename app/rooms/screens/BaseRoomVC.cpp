@@ -2,6 +2,7 @@
 
 #include "app/base/Combine.h"
 #include "app/rooms/RoomLog.h"
+#include "app/rooms/conference/DeviceManager.h"
 #include "app/rooms/model/RoomErrors.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/meeting/MeetingEnds.h"
@@ -111,6 +112,8 @@ void BaseRoomVC::handleRoomInfo() {
     merge(service().endNotice(), service().lossNotice()).subscribe(bag(), [this](const QString& text) {
         quitFromRoom(text);
     });
+    // The sound devices report to nobody here, and a microphone may come and go.
+    MainQueue::every(bag(), 1s, [this] { displayTip(_tip); });
     service().onDidLeaveErrorSig.subscribe(bag(), [this](int reason) {
         logRoom("异常退出房间 %1", QString::number(reason));
         releaseService();
@@ -147,8 +150,10 @@ void BaseRoomVC::displayCurrentTime(qint64 seconds, bool timeout) {
 }
 
 void BaseRoomVC::displayTip(const QString& tip) {
-    _tipLabel->setText(tip);
-    _tipLabel->setVisible(!tip.isEmpty());
+    _tip = tip;
+    const bool isUnheard = tip.isEmpty() && DeviceManager::sharedInstance().isMicrophoneMissing();
+    _tipLabel->setText(isUnheard ? "没有找到麦克风，对方听不到你" : tip);
+    _tipLabel->setVisible(isUnheard || !tip.isEmpty());
 }
 
 void BaseRoomVC::displayNotice(const QString& text) {

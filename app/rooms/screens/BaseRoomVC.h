@@ -30,7 +30,7 @@ protected:
     VideoView& backgroundView() const { return *_backgroundView; }
 
     void displayCurrentTime(qint64 seconds, bool timeout);
-    /// An empty one hides the line.
+    /// In place of an empty one the line tells of a missing microphone, or is hidden.
     void displayTip(const QString& tip);
     void displayNotice(const QString& text);
     void displayBubbleObj(const QString& userId, const QString& tip, BubbleCellObjet::Status status = {});
@@ -61,6 +61,7 @@ private:
     const route::Meeting _meeting;
     const RoomService::Role _role;
     std::shared_ptr<BaseRoomService> _service;
+    QString _tip;
     bool _isQuitting = false;
     bool _isMinimised = false;
     Outlet<VideoView> _backgroundView{this, "backgroundView"};

@@ -598,6 +598,32 @@ TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     EXPECT_TRUE(user.question()) << "the host could go on after the guests were told of the end";
 }
 
+TEST_F(RoomScreens, EitherIsToldWhileTheOthersHearNothingForWantOfAMicrophone) {
+    constexpr auto Unheard = "没有找到麦克风，对方听不到你";
+    for (const bool isHost : {true, false}) {
+        rtc::setSetting("media.microphone", "file:/nowhere/microphone.wav");
+        std::unique_ptr<SocketPeer> host;
+        if (isHost) {
+            open(roomAs(Host));
+            EXPECT_FALSE(user.sees(Unheard)) << "other tips come first";
+            user.tap("countdownBtn");
+            awaitLoading();
+        } else {
+            host = openAsGuest();
+            host->say(Duration, 1);
+        }
+        user.waitUntil([&] { return user.sees(Unheard); }, Unheard);
+        shot(isHost ? "room-host-unheard" : "room-guest-unheard");
+
+        rtc::setSetting("media.microphone", "none");
+        DeviceManager::sharedInstance().openAudioInput();
+        user.wait(1s);
+        EXPECT_FALSE(user.sees(Unheard));
+        CurrentMeeting::shared().leave();
+        awaitLoading();
+    }
+}
+
 TEST_F(RoomScreens, TheHostOfAMeetingForTwoIsToldWhileTheGuestIsNotThere) {
     const Ref<Room> room = roomAs(Host);
     room->type = 1;

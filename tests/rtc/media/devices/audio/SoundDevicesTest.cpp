@@ -169,6 +169,18 @@ TEST_F(SoundServer, IsUsedAgainAfterItHasDied) {
     EXPECT_TRUE(microphoneHears(talk));
 }
 
+// The next meeting begins while the devices of the last one still wait for the old server.
+TEST_F(SoundServer, ThatHangsHoldsNobodyUp) {
+    startServer();
+    ASSERT_TRUE(startPaths());
+    ASSERT_TRUE(microphoneHears(talk));
+    server->hang();
+    stopPaths();
+    const support::SoundServer next(folder.path());
+    ASSERT_TRUE(startPaths());
+    EXPECT_TRUE(microphoneHears(talk));
+}
+
 TEST_F(SoundServer, ItsEchoIsCancelledAndTheNearTalkerHeard) {
     startServer();
     ASSERT_TRUE(startPaths());
@@ -285,10 +297,12 @@ TEST_F(SoundServer, WithoutAMicrophoneNothingIsCapturedUntilOneIsPluggedIn) {
     ASSERT_TRUE(pullOutMicrophones());
     ASSERT_TRUE(startPaths());
     EXPECT_TRUE(eventually([&] { return microphoneFailures == 1; }));
+    EXPECT_FALSE(Mdl_AudioInputHasDevice());
     EXPECT_EQ(audio::peakOf(capture(2)), 0);
 
     outputOf("pactl load-module module-remap-source source_name=microphone master=speaker.monitor");
     EXPECT_TRUE(microphoneHears(talk));
+    EXPECT_TRUE(Mdl_AudioInputHasDevice());
     ASSERT_TRUE(pullOutMicrophones());
     EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(3)) == 0; }));
 }
@@ -296,10 +310,14 @@ TEST_F(SoundServer, WithoutAMicrophoneNothingIsCapturedUntilOneIsPluggedIn) {
 TEST_F(SoundServer, AChosenMicrophoneThatIsPulledOutGivesWayToTheDefault) {
     startServer();
     ASSERT_TRUE(startPaths());
-    int index = 0;
-    for (SoundDeviceName device; device.uniqueId != "deaf";)
-        ASSERT_EQ(engine->hardware().GetRecordingDeviceName(++index, device), 0);
-    ASSERT_EQ(engine->hardware().SetRecordingDevice(index), 0);
+    // On a busy machine the server may be too slow to be waited for.
+    ASSERT_TRUE(eventually([&] {
+        int index = 0;
+        SoundDeviceName device;
+        while (engine->hardware().GetRecordingDeviceName(index, device) == 0 && device.uniqueId != "deaf")
+            ++index;
+        return device.uniqueId == "deaf" && engine->hardware().SetRecordingDevice(index) == 0;
+    }));
     ASSERT_TRUE(
         eventually([] { return !outputOf("pactl list short source-outputs | grep protocol-native || true").empty(); }));
     EXPECT_TRUE(eventually([&] { return audio::peakOf(capture(1)) == 0; }));
