@@ -62,6 +62,18 @@ protected:
         user.waitUntil([&] { return !user.isLoading(); }, "the loading to end");
     }
 
+    static constexpr auto Unheard = "没有找到麦克风，对方听不到你";
+
+    void loseMicrophone() { changeMicrophone("file:/nowhere/microphone.wav"); }
+    /// Silence is a choice.
+    void findMicrophone() { changeMicrophone("none"); }
+    void changeMicrophone(const char* setting) {
+        rtc::setSetting("media.microphone", setting);
+        DeviceManager::sharedInstance().closeAudioInput();
+        DeviceManager::sharedInstance().openAudioInput();
+        user.wait(1s);
+    }
+
     void openAsHostAt(int served) {
         valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(served, {}, {}));
         open(roomAs(Host));
@@ -598,30 +610,27 @@ TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     EXPECT_TRUE(user.question()) << "the host could go on after the guests were told of the end";
 }
 
-TEST_F(RoomScreens, EitherIsToldWhileTheOthersHearNothingForWantOfAMicrophone) {
-    constexpr auto Unheard = "没有找到麦克风，对方听不到你";
-    for (const bool isHost : {true, false}) {
-        rtc::setSetting("media.microphone", "file:/nowhere/microphone.wav");
-        std::unique_ptr<SocketPeer> host;
-        if (isHost) {
-            open(roomAs(Host));
-            EXPECT_FALSE(user.sees(Unheard)) << "other tips come first";
-            user.tap("countdownBtn");
-            awaitLoading();
-        } else {
-            host = openAsGuest();
-            host->say(Duration, 1);
-        }
-        user.waitUntil([&] { return user.sees(Unheard); }, Unheard);
-        shot(isHost ? "room-host-unheard" : "room-guest-unheard");
+TEST_F(RoomScreens, AHostWithoutAMicrophoneIsToldWhenThereIsNothingElseToSay) {
+    open(roomAs(Host));
+    loseMicrophone();
+    EXPECT_FALSE(user.sees(Unheard));
+    user.tap("countdownBtn");
+    awaitLoading();
+    EXPECT_TRUE(user.sees(Unheard));
+    shot("room-host-unheard");
+    findMicrophone();
+    EXPECT_FALSE(user.sees(Unheard));
+}
 
-        rtc::setSetting("media.microphone", "none");
-        DeviceManager::sharedInstance().openAudioInput();
-        user.wait(1s);
-        EXPECT_FALSE(user.sees(Unheard));
-        CurrentMeeting::shared().leave();
-        awaitLoading();
-    }
+TEST_F(RoomScreens, AGuestWithoutAMicrophoneIsToldToo) {
+    const auto host = openAsGuest();
+    host->say(Duration, 1);
+    user.waitUntil([&] { return !user.sees("等待Tavren开始交流"); }, "the clock");
+    EXPECT_FALSE(user.sees(Unheard));
+    loseMicrophone();
+    EXPECT_TRUE(user.sees(Unheard));
+    findMicrophone();
+    EXPECT_FALSE(user.sees(Unheard));
 }
 
 TEST_F(RoomScreens, TheHostOfAMeetingForTwoIsToldWhileTheGuestIsNotThere) {
