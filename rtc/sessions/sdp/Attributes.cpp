@@ -79,12 +79,16 @@ std::vector<Format> rtpMaps(const Media& media) {
     std::vector<Format> formats;
     for (const std::string_view value : media.values("rtpmap")) {
         const auto [number, mapping] = cutAt(value, ' ');
-        const auto [name, rate] = cutAt(trimmed(mapping), '/');
+        const auto [name, numbers] = cutAt(trimmed(mapping), '/');
+        const auto [rate, channels] = cutAt(numbers, '/');
         const auto payloadType = parseNumber<uint8_t>(number);
-        const auto clockRate = parseNumber<uint32_t>(cutAt(rate, '/').first);
+        const auto clockRate = parseNumber<uint32_t>(rate);
+        const Encoding encoding = encodingOf(name);
+        const bool hasOurChannels =
+            channels.empty() || channels == "1" || encoding == Encoding::Opus || encoding == Encoding::Red;
         // RTP has seven bits for it.
         if (payloadType && *payloadType < 128 && clockRate)
-            formats.push_back({*payloadType, encodingOf(name), *clockRate});
+            formats.push_back({*payloadType, hasOurChannels ? encoding : Other, *clockRate});
     }
     return formats;
 }

@@ -43,7 +43,8 @@ struct Format {
 
 /// What RFC 3551 has assigned to the payload type; nothing for the others, and for stereo.
 std::optional<Format> staticFormat(uint8_t payloadType);
-/// All "a=rtpmap", in order. Their channel counts are ignored.
+/// All "a=rtpmap", in order. An encoding with several channels is an `Other`, except for Opus, which always names two,
+/// and the redundancy that carries it.
 std::vector<Format> rtpMaps(const Media& media);
 /// That of the first "a=rtpmap" for the encoding.
 std::optional<uint8_t> mappedPayloadType(const Media& media, Encoding encoding);

@@ -18,6 +18,11 @@ constexpr uint32_t Ilbc30Bitrate = 13300;
 /// Above this sampling rate Opus needs its hybrid mode.
 constexpr uint32_t WidebandRate = 16000;
 
+/// RTP counts G.722's samples at half their rate (RFC 3551, section 4.5.2).
+uint32_t clockRateOf(sdp::Encoding encoding, uint32_t samplingRate) {
+    return encoding == G722 ? 8000 : samplingRate;
+}
+
 uint32_t wholeFrames(uint32_t packetTime, uint32_t frameMs) {
     return std::max(packetTime / frameMs, 1u) * frameMs;
 }
@@ -47,7 +52,7 @@ std::optional<AudioCodec> AudioCodec::fromProfile(std::string_view name, const V
         return std::nullopt;
     }
     return AudioCodec{
-        {static_cast<uint8_t>(slot.payload), encoding, slot.samplingRate},
+        {static_cast<uint8_t>(slot.payload), encoding, clockRateOf(encoding, slot.samplingRate)},
         slot.annexB,
         slot.bitrate == Ilbc20Bitrate ? 20u : 30u,
         {static_cast<uint8_t>(slot.modeSet), slot.octetAligned, slot.modeChangePeriod, slot.modeChangeCapability},
@@ -73,7 +78,6 @@ std::optional<AudioCodec> AudioCodec::agreedWith(const AudioCodec& remote) const
     }
     const auto remoteOr = [](auto remoteValue, auto own) { return remoteValue != 0 ? remoteValue : own; };
     AudioCodec agreed = remote;
-    agreed.clockRate = remoteOr(remote.clockRate, clockRate);
     agreed.amr.modeSet = remoteOr(remote.amr.modeSet, amr.modeSet);
     agreed.amr.modeChangeCapability = remoteOr(remote.amr.modeChangeCapability, amr.modeChangeCapability);
     agreed.amr.modeChangePeriod =

@@ -64,7 +64,7 @@ void AudioCodecUnit::negotiate() {
     const std::vector<AudioCodec> own = codecs(Phase::Local);
     std::vector<AudioCodec> agreed;
     for (const AudioCodec& remote : _codecs.remote) {
-        const AudioCodec* local = findCodec(own, remote.encoding);
+        const AudioCodec* local = findMatch(own, remote);
         if (const auto codec = local ? local->agreedWith(remote) : std::nullopt) {
             mnfLog.info("AcNego <%s> OK.", nameOf(remote.encoding));
             agreed.push_back(*codec);

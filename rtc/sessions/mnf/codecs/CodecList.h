@@ -18,6 +18,13 @@ const Codec* findCodec(const std::vector<Codec>& codecs, sdp::Encoding encoding)
     return found == codecs.end() ? nullptr : &*found;
 }
 
+/// Ours for a format of the peer's, or null. At another clock rate an encoding is another codec.
+template <class Codec>
+const Codec* findMatch(const std::vector<Codec>& own, const sdp::Format& remote) {
+    const Codec* const found = findCodec(own, remote.encoding);
+    return found && found->clockRate == remote.clockRate ? found : nullptr;
+}
+
 template <class Codec>
 bool differInFirst(const std::vector<Codec>& one, const std::vector<Codec>& other) {
     return one.empty() || other.empty() || one.front() != other.front();

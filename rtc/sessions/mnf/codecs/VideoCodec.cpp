@@ -160,7 +160,6 @@ VideoCodec VideoCodec::fromOffer(const sdp::Format& format, const sdp::Media& of
 VideoCodec VideoCodec::agreedWith(const VideoCodec& remote, const VideoAbility& ability) const {
     VideoCodec agreed = *this;
     agreed.payloadType = remote.payloadType;
-    agreed.clockRate = remote.clockRate != 0 ? remote.clockRate : clockRate;
     if (encoding == H263) {
         agree(agreed.h263, remote.h263);
         return agreed;

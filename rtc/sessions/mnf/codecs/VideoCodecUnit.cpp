@@ -53,7 +53,7 @@ void VideoCodecUnit::negotiate() {
     _codecs.negotiated.clear();
     _sendCaps = {};
     for (const VideoCodec& remote : _codecs.remote) {
-        if (const VideoCodec* local = findCodec(_codecs.local, remote.encoding)) {
+        if (const VideoCodec* local = findMatch(_codecs.local, remote)) {
             _codecs.negotiated.push_back(local->agreedWith(remote, _ability));
             mnfLog.info("VcNego <%s> OK.", nameOf(remote.encoding));
         }

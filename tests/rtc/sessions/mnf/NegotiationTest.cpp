@@ -106,6 +106,10 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
                "a=fmtp:97 96/98\na=rtpmap:98 H264/90000\na=fmtp:98 unheard-of=1\n"),
          "m=video P RTP/AVPF 98\na=rtpmap:98 H264/90000\na=fmtp:98 profile-level-id=648016; packetization-mode=1\n"},
         {offer("m=audio 1 RTP/AVP 97\na=rtpmap:97 AMR/8000\na=fmtp:97 octet-align=1\n"), "refused"},
+        // At another clock rate or in stereo, a codec that we have is one that we don't have.
+        {offer("m=audio 1 RTP/AVP 97 98 9\na=rtpmap:97 PCMU/16000\na=rtpmap:98 PCMA/8000/2\n"
+               "m=video 3 RTP/AVP 96\na=rtpmap:96 H264/48000\n"),
+         "m=audio P RTP/AVP 9\na=ptime:60\na=maxptime:400\nm=video 0 RTP/AVP 96\n" + closed},
         // We don't encrypt, so a secure profile is refused, for one stream or for all.
         {offer("m=audio 1 RTP/AVP 0\nm=video 3 RTP/SAVPF 96\na=rtpmap:96 H264/90000\n"),
          "m=audio P RTP/AVP 0\na=ptime:60\na=maxptime:400\nm=video 0 RTP/AVP 96\n" + closed},

@@ -17,7 +17,7 @@ public:
 /// A negotiation session that is driven as a call drives it, on real streams whose packets go nowhere.
 class Answerer {
 public:
-    explicit Answerer(std::vector<std::string> audioCodecs = {"opus", "AMR", "PCMU", "PCMA", "G729"},
+    explicit Answerer(std::vector<std::string> audioCodecs = {"opus", "AMR", "PCMU", "PCMA", "G722", "G729"},
                       std::vector<std::string> videoCodecs = {"H264", "H264-SVC", "VP8"});
     ~Answerer();
 
