@@ -27,7 +27,7 @@ bool ClientI::onFailure(const Handle<ObjectAgent>& agent, const Handle<Common::F
     if (!_session.hasAgent(agent) || !_login.renew())
         return false;
     logDebug("call refused");
-    _refusedCalls.keep(call);
+    _refusedCalls.keep(agent, call);
     return true;
 }
 

@@ -103,7 +103,7 @@ private:
     KeepAlive _keepAlive{*this};
     Login _login{*this, *this, _provisioning, _session, _properties, _keepAlive};
     RelayedRequests _requests{*this, _session, _adapter, [this] { _login.startOver(); }};
-    RefusedCalls _refusedCalls{*this};
+    RefusedCalls _refusedCalls{*this, _session};
     Notifications _notifications{*this};
     MessageReceivers _receivers{*this};
     OfflineMessages _offlineMessages{*this, _session, _receivers};

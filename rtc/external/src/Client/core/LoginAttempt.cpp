@@ -86,7 +86,7 @@ void Login::onChallenge(std::size_t router, int result, const Handle<IputStream>
 void Login::sendProof(const String& challenge) {
     _accountId = _account.startsWith("[") ? _account : "[" + _account + "@" + _provisioning.domain() + "]";
     // Should this attempt fail, one by token would leave the changes behind for good.
-    if (_properties.areChanged())
+    if (_properties.areUnpublished())
         _lastRouter.clear();
     StrStrMap properties = _properties.takeForLogin();
     properties["__domain"] = _provisioning.config("DomainId");
@@ -163,6 +163,8 @@ bool Login::turnTo(const String& router) {
             return false;
         _agent->setAgentListener(&_core);
     }
+    // Those of an earlier login have its token.
+    _agent->setParams(nullptr);
     _state = {StatusConnecting};
     return true;
 }

@@ -51,6 +51,8 @@ void Properties::markChanged() {
 
 StrStrMap Properties::takeForLogin() {
     _changed = false;
+    // Its values may be older by now, and its failure would have these published again.
+    _call.cancel();
     return _values;
 }
 

@@ -17,7 +17,9 @@ public:
     const String& clientId() const { return _clientId; }
 
     bool areChanged() const { return _changed; }
-    /// The properties for a login to carry, which makes them unchanged.
+    /// Changed, or on their way.
+    bool areUnpublished() const { return _changed || _call.isOutstanding(); }
+    /// The properties for a login to carry, which publishes them.
     StrStrMap takeForLogin();
     /// Publishes them when that is due. Needs an open session.
     void check();

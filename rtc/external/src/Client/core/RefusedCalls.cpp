@@ -8,8 +8,9 @@ constexpr unsigned LongestWait = 12'000;
 } // namespace
 
 void RefusedCalls::repeat() {
-    for (const auto& [call, age] : std::exchange(_waiting, {}))
-        _core.afterUnlock([call = call] { call->repeat(); });
+    for (const auto& [agent, call, age] : std::exchange(_waiting, {}))
+        _core.afterUnlock(
+            [call = call, inUse = _session.hasAgent(agent)] { inUse ? call->repeat() : call->conclude(); });
 }
 
 void RefusedCalls::expire() {
@@ -17,8 +18,8 @@ void RefusedCalls::expire() {
 }
 
 void RefusedCalls::endAfter(unsigned wait) {
-    while (!_waiting.empty() && _waiting.front().second.elapsed() >= wait) {
-        _core.afterUnlock([call = _waiting.front().first] { call->conclude(); });
+    while (!_waiting.empty() && _waiting.front().age.elapsed() >= wait) {
+        _core.afterUnlock([call = _waiting.front().call] { call->conclude(); });
         _waiting.erase(_waiting.begin());
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rtc/external/src/Client/core/ClientCore.h"
+#include "rtc/external/src/Client/core/AccountSession.h"
 #include "rtc/external/src/Client/core/Timing.h"
 
 namespace Client {
@@ -9,19 +9,29 @@ namespace Client {
 /// wait for a login, and are made again with its token.
 class RefusedCalls {
 public:
-    explicit RefusedCalls(ClientCore& core) : _core(core) {}
+    RefusedCalls(ClientCore& core, const AccountSession& session) : _core(core), _session(session) {}
 
-    void keep(const Handle<Common::FailedCall>& call) { _waiting.emplace_back(call, Stopwatch()); }
+    void keep(const Handle<ObjectAgent>& agent, const Handle<Common::FailedCall>& call) {
+        _waiting.push_back({agent, call, {}});
+    }
+    /// Ends those whose agent isn't in use any more, such as that of an earlier session.
     void repeat();
     /// Ends those that have waited too long.
     void expire();
     void giveUp() { endAfter(0); }
 
 private:
+    struct Waiting {
+        Handle<ObjectAgent> agent;
+        Handle<Common::FailedCall> call;
+        Stopwatch age;
+    };
+
     void endAfter(unsigned wait);
 
     ClientCore& _core;
-    std::vector<std::pair<Handle<Common::FailedCall>, Stopwatch>> _waiting; ///< the oldest first
+    const AccountSession& _session;
+    std::vector<Waiting> _waiting; ///< the oldest first
 };
 
 } // namespace Client

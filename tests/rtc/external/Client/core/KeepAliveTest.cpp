@@ -76,6 +76,21 @@ TEST_F(Properties, AreNotTriedAgainInTheBackground) {
     EXPECT_TRUE(log->gets("setProps successed"));
 }
 
+TEST_F(Properties, AreNotSetBackByACallOfAnEarlierLogin) {
+    const Device device(cloud);
+    connect(device);
+    device->setClientBackground(true);
+    cloud.expireTokens();
+    cloud.misbehave("login1", CloudFault::hold());
+    device->setClientProperty("a", "old");
+    ASSERT_TRUE(eventually([&] { return cloud.calls("login1") == 2; }));
+    device->setClientProperty("a", "new");
+    ASSERT_TRUE(eventually([&] { return cloud.release() > 0; }));
+    ASSERT_TRUE(log->gets("setProps successed"));
+    EXPECT_EQ(cloud.clientProperties("ann")["a"], "new");
+    EXPECT_EQ(cloud.calls("setProps"), 2);
+}
+
 TEST_F(KeepAlive, LogsInAgainAfterThreeFailuresOfOneKind) {
     const Device device(cloud);
     const struct {

@@ -191,6 +191,25 @@ TEST_F(Login, IsRenewedForACallWhoseTokenTheCloudHasForgotten) {
     expectRenewals(3, 3);
 }
 
+TEST_F(Login, CarriesNoOldTokenOverTheConnectionThatThereIs) {
+    const Device device(cloud);
+    connect(device);
+    // A changed property makes it one by password.
+    cloud.misbehave("setProps", CloudFault::refuse("later"));
+    device->setClientProperty("Public.Mood", "fine");
+    ASSERT_TRUE(log->gets("setProps failed"));
+    cloud.misbehave("allocRandom", CloudFault::answer([log = log](const Call& call) {
+                        String token;
+                        call->getParams()->getParam("token", token);
+                        log->add("sent token:" + token);
+                        call->throwException(Exception("not today"));
+                    }));
+    cloud.expireTokens();
+    rtc::User::UserAgent(device->createAgent("#User")).setUserProps_begin(nullptr, {});
+    ASSERT_TRUE(log->gets("sent token"));
+    EXPECT_EQ(log->lines("sent token").front(), "sent token:");
+}
+
 TEST_F(Login, IsNotAwaitedForLongByACallWhoseTokenTheCloudHasForgotten) {
     const std::function<void(const Device&)> endings[] = {
         [&](const Device& device) { pass(device, 1ms); },
