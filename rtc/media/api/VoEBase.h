@@ -30,8 +30,7 @@ public:
     /// No media packet leaves afterwards.
     virtual int StopSend(int channel) = 0;
 
-    /// On: the channel sends the playout mix of all others along with the microphone. AllChannels ends that for every
-    /// channel, whatever `on` is.
+    /// On: the channel sends the playout mix of all others along with the microphone.
     virtual int SetPlayoutMixedChannelStatus(int channel, bool on) = 0;
 
     /// Binds the channel's own UDP sockets.

@@ -30,9 +30,6 @@ int StreamNetwork::attach() {
 void StreamNetwork::detach() {
     if (!_path.as<LocalAddress>())
         _engine.network().DeRegisterExternalTransport(_channel.number);
-    // For all channels this ends the mixing, whatever the flag.
-    if (sendsFrames())
-        _engine.base().SetPlayoutMixedChannelStatus(qivmme::AllChannels, true);
 }
 
 int StreamNetwork::SetRmtAddr(const std::string& ip, uint16_t rtpPort, uint16_t rtcpPort) {

@@ -35,12 +35,7 @@ public:
     int StopSend(int id) override { return setSending(id, false); }
 
     int SetPlayoutMixedChannelStatus(int id, bool on) override {
-        if (id != AllChannels)
-            return _engine.withChannel(id, [&](VoiceChannel& channel) { channel.relaying().wholePlayout = on; });
-        return _engine.withMixer([](Mixer& mixer) {
-            for (auto& [number, channel] : mixer.channels())
-                channel->relaying().wholePlayout = false;
-        });
+        return _engine.withChannel(id, [&](VoiceChannel& channel) { channel.relaying().wholePlayout = on; });
     }
 
     int SetLocalReceiver(int id, uint16_t rtpPort, uint16_t rtcpPort, const std::string& ip) override {

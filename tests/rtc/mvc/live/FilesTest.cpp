@@ -65,7 +65,7 @@ TEST_F(Files, ARecordingThatCanNoLongerBeWrittenFailsUntilItIsStopped) {
     EXPECT_EQ(start("/dev/full"), ZOS_OK);
 }
 
-TEST_F(Files, APushGetsWhatIsPlayedAsAacFrames) {
+TEST_F(Files, APushGetsWhatIsPlayedAsAacFramesAlsoAfterAnotherHasEnded) {
     std::string frames;
     std::atomic<int> count = 0;
     MVC_STREAM_ID id = MVC_STREAM_NONE;
@@ -78,6 +78,9 @@ TEST_F(Files, APushGetsWhatIsPlayedAsAacFrames) {
     Mvc_SetCdc(id, codec);
     EXPECT_EQ(Mvc_SetSendPayload(id, codec.payloadType), ZOS_OK);
     Mvc_SetRec(id, false);
+    MVC_STREAM_ID other = MVC_STREAM_NONE;
+    Mvc_OpenEN([](MVC_STREAM_ID, rtc::ByteSpan, uint32_t) { return ZOS_OK; }, false, other);
+    Mvc_Close(other);
     Mvc_SndPlayStartX(wav, MVC_FILE_WAV, 0, 0, 0, 0);
     Mvc_SetSend(id, true);
     EXPECT_TRUE(runUntil([&] { return count >= 80; }));

@@ -41,9 +41,9 @@ TEST_F(Streams, ClosingStopsEverythingBeforeTheChannelGoes) {
     Mvc_Close(id);
     pass(10s);
 
-    EXPECT_THAT(takeCalls(), ElementsAre("StopRecordingPlayout(0)", "DeRegisterRTCPObserver(0)", "StopPlayout(0)",
-                                         "StopListen(0)", "StopSend(0)", "DeRegisterExternalTransport(0)",
-                                         "SetPlayoutMixedChannelStatus(-1,1)", "DeleteChannel(0)"));
+    EXPECT_THAT(takeCalls(),
+                ElementsAre("StopRecordingPlayout(0)", "DeRegisterRTCPObserver(0)", "StopPlayout(0)", "StopListen(0)",
+                            "StopSend(0)", "DeRegisterExternalTransport(0)", "DeleteChannel(0)"));
     EXPECT_THAT(events, IsEmpty());
     open();
     EXPECT_EQ(voice().streams.GetTotalTraffic(false).sentBytes, 2800u);
