@@ -118,19 +118,22 @@ ReachabilityWatch::View ReachabilityWatch::firstView() const {
 
 bool ReachabilityWatch::renew(View& view) const {
     const View before = std::exchange(view, {usableAddresses(), {}});
-    bool hasChanged = flagsOf(view.addresses) != flagsOf(before.addresses) ||
-                      !std::ranges::includes(view.addresses, before.addresses);
-    auto servers = _servers ? _servers() : std::set<std::pair<std::string, std::string>>();
-    if (servers.empty())
-        for (const char* address : InternetAddresses)
-            servers.emplace(address, sourceAddressFor(address));
-    for (const auto& [server, firstSource] : servers) {
+    // Notes the way to a server, and tells whether it is new.
+    const auto hasNewWay = [&](const std::string& server, const std::string& firstSource) {
         const std::string& source = view.sources[server] = sourceAddressFor(server);
         const auto known = before.sources.find(server);
         // A route that is lost is no news, since there is no other. Its return is.
-        hasChanged |= !source.empty() && source != (known == before.sources.end() ? firstSource : known->second);
-    }
-    return hasChanged;
+        return !source.empty() && source != (known == before.sources.end() ? firstSource : known->second);
+    };
+    bool internetHas = false, serversHave = false;
+    for (const char* address : InternetAddresses)
+        internetHas |= hasNewWay(address, "");
+    const auto servers = _servers ? _servers() : std::set<std::pair<std::string, std::string>>();
+    for (const auto& [server, firstSource] : servers)
+        serversHave |= hasNewWay(server, firstSource);
+
+    return flagsOf(view.addresses) != flagsOf(before.addresses) ||
+           !std::ranges::includes(view.addresses, before.addresses) || (servers.empty() ? internetHas : serversHave);
 }
 
 // The kernel's messages only wake us. Most of them change nothing that matters, and some may have been lost.

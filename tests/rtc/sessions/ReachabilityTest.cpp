@@ -5,6 +5,7 @@
 #include "tests/support/OwnNetwork.h"
 #include "tests/support/Program.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
 
 namespace {
@@ -64,6 +65,25 @@ TEST_F(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
         ASSERT_TRUE(runtime.runUntil([&] { return !sources.empty(); })) << command;
         EXPECT_EQ(std::exchange(sources, {}), std::vector{source}) << command;
     }
+}
+
+TEST_F(Reachability, WithoutAServerAWayToTheInternetCounts) {
+    perform("ip address add 198.51.100.1/24 dev eth0 && ip address add 203.0.113.1/24 dev wwan0");
+    support::ZosRuntime runtime;
+    std::atomic<bool> isConnected = true;
+    int changes = 0;
+    const auto watch = rtc::ReachabilityWatch::start([&](uint32_t) { ++changes; },
+                                                     [&] {
+                                                         std::set<std::pair<std::string, std::string>> servers;
+                                                         if (isConnected)
+                                                             servers.emplace("198.51.100.2", "198.51.100.1");
+                                                         return servers;
+                                                     });
+    ASSERT_TRUE(watch);
+
+    isConnected = false;
+    perform("ip route add default dev wwan0");
+    EXPECT_TRUE(runtime.runUntil([&] { return changes == 1; }));
 }
 
 } // namespace
