@@ -17,6 +17,7 @@
 
 #include <atomic>
 #include <fstream>
+#include <random>
 
 namespace rtc::mvd {
 namespace {
@@ -256,6 +257,40 @@ struct GivenSound final : qivmme::VoEExternalMedia {
     Listener listen;
 };
 
+/// Five pictures a second of 64x48, without sound.
+qivmme::RecordingSettings smallRecording(const std::string& path) {
+    qivmme::RecordingSettings settings{.path = path};
+    settings.video.type = qivmme::VideoCodecType::H264;
+    settings.video.width = 64;
+    settings.video.height = 48;
+    settings.video.maxFrameRate = 5;
+    settings.video.startBitrate = 50;
+    return settings;
+}
+
+TEST(FilmRecorder, APictureThatTheEncoderRefusesIsLeftOut) {
+    rtc::DrivenClock clock;
+    const support::TempDir folder;
+    const std::string path = folder / "noise.mp4";
+    qivmme::PictureSource camera;
+    auto recorder = qivmme::FilmRecorder::start(smallRecording(path), camera, nullptr);
+    ASSERT_TRUE(recorder);
+
+    const I420Frame calm = I420Frame::black(64, 48);
+    rtc::Bytes random(calm.bytes().size());
+    std::ranges::generate(random, std::mt19937());
+    // The library has no room for so much detail in so small a picture.
+    const I420Frame noise = I420Frame::copyOf(random, 64, 48);
+    for (const I420Frame& picture : {noise, calm, calm, noise, calm, calm}) {
+        clock.advance(std::chrono::milliseconds(200));
+        camera.deliver({picture});
+    }
+    recorder.reset();
+    EXPECT_EQ(
+        support::outputOf("ffprobe -v error -count_frames -show_entries stream=nb_read_frames -of csv=p=0 " + path),
+        "4\n");
+}
+
 TEST(FilmRecorder, PictureAndSoundStayTogetherThroughASleepAndAHoleInTheSound) {
     using namespace std::chrono_literals;
     DrivenClock clock;
@@ -263,12 +298,8 @@ TEST(FilmRecorder, PictureAndSoundStayTogetherThroughASleepAndAHoleInTheSound) {
     const std::string path = folder / "long.mp4";
     qivmme::PictureSource camera;
     GivenSound sound;
-    qivmme::RecordingSettings settings{.path = path, .audioSource = qivmme::RecordedAudio::Call};
-    settings.video.type = qivmme::VideoCodecType::H264;
-    settings.video.width = 64;
-    settings.video.height = 48;
-    settings.video.maxFrameRate = 5;
-    settings.video.startBitrate = 50;
+    qivmme::RecordingSettings settings = smallRecording(path);
+    settings.audioSource = qivmme::RecordedAudio::Call;
     settings.audio.name = "AAC";
     settings.audio.sampleRate = 16'000;
     settings.audio.bitRate = 32'000;

@@ -50,14 +50,9 @@ std::unique_ptr<FilmRecorder> FilmRecorder::start(RecordingSettings settings, Pi
         return nullptr;
 
     std::unique_ptr<FilmRecorder> recorder(new FilmRecorder(settings, source));
-    if (const Coding* const coding = codingOf(video.type)) {
-        recorder->_coding = coding;
-        recorder->_encoder = coding->makeEncoder({video.width, video.height},
-                                                 {video.startBitrate * 1000, static_cast<float>(video.maxFrameRate)});
-        if (!recorder->_encoder)
-            return nullptr;
-    }
-    if (!recorder->listenToSound(sound) || !(recorder->_writer = plugin->create(settings)))
+    recorder->_coding = codingOf(video.type);
+    if ((recorder->_coding && !recorder->renewEncoder()) || !recorder->listenToSound(sound) ||
+        !(recorder->_writer = plugin->create(settings)))
         return nullptr;
 
     markUnfinished(settings.path, settings.format);
@@ -160,18 +155,30 @@ bool FilmRecorder::write(Input& input, bool last) {
 }
 
 bool FilmRecorder::writePicture(const I420Frame& picture, int64_t timeMs) {
+    std::optional<VideoEncoder::Frame> frame;
+    if (_encoder)
+        frame = _encoder->encode(picture, timeMs >= _nextKeyFrameMs);
+    if (_coding && !frame) {
+        // It is left out. The new encoder begins with a key frame.
+        renewEncoder();
+        return true;
+    }
+
     _lastPictureMs = timeMs;
     if (!std::exchange(_lastPicture, picture))
         timeMs = 0;
-    if (!_encoder)
-        return _writer->writePicture(picture.bytes(), timeMs, true);
-
-    const auto frame = _encoder->encode(picture, timeMs >= _nextKeyFrameMs);
     if (!frame)
-        return false;
+        return _writer->writePicture(picture.bytes(), timeMs, true);
     if (frame->keyFrame)
         _nextKeyFrameMs = timeMs + KeyFrameIntervalMs;
     return _writer->writePicture(_coding->join(frame->units), timeMs, frame->keyFrame);
+}
+
+bool FilmRecorder::renewEncoder() {
+    const VideoCodec& video = _settings.video;
+    _encoder = _coding->makeEncoder({video.width, video.height},
+                                    {video.startBitrate * 1000, static_cast<float>(video.maxFrameRate)});
+    return _encoder != nullptr;
 }
 
 I420Frame FilmRecorder::fitted(const I420Frame& picture) const {

@@ -45,6 +45,8 @@ private:
     void run();
     bool write(Input& input, bool last);
     bool writePicture(const I420Frame& picture, int64_t timeMs);
+    /// False when the codec refuses the format.
+    bool renewEncoder();
     I420Frame fitted(const I420Frame& picture) const;
 
     const RecordingSettings _settings;
