@@ -4,6 +4,7 @@
 #include "rtc/media/devices/audio/TestSound.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/media/files/OpenFilm.h"
+#include "rtc/media/video/film/FilmPlayer.h"
 #include "rtc/media/video/film/FilmRecorder.h"
 #include "rtc/mvc/Mvc.h"
 #include "rtc/mvd/Module.h"
@@ -256,6 +257,39 @@ struct GivenSound final : qivmme::VoEExternalMedia {
 
     Listener listen;
 };
+
+/// The same piece ten times a second, for an hour.
+template <class Piece>
+struct EvenTrack final : qivmme::FilmTrack<Piece> {
+    explicit EvenTrack(Piece each) : piece(std::move(each)) {}
+    std::optional<Piece> next() override {
+        piece.timeMs += 100;
+        return piece.timeMs < 3'600'000 ? std::optional(piece) : std::nullopt;
+    }
+    void seek(int64_t timeMs) override { piece.timeMs = timeMs - 100; }
+
+    Piece piece;
+};
+
+TEST(FilmPlayer, AFilmKeepsItsSoundThroughASleepOfTheMachine) {
+    rtc::DrivenClock clock;
+    struct Speaker final : qivmme::SoundFeed {
+        explicit Speaker(std::atomic<int>& count) : blocks(count) {}
+        void write(std::span<const int16_t>) override { ++blocks; }
+        std::atomic<int>& blocks;
+    };
+    std::atomic<int> played = 0, shown = 0;
+    const qivmme::FilmPicture picture{.width = 16, .height = 16, .i420 = rtc::Bytes(16 * 16 * 3 / 2)};
+    const qivmme::FilmSound sound{.samples = Sound(1600)};
+    qivmme::FilmPlayer player(1,
+                              {std::make_unique<EvenTrack<qivmme::FilmPicture>>(picture), picture,
+                               std::make_unique<EvenTrack<qivmme::FilmSound>>(sound), sound},
+                              {});
+    player.setFeed(qivmme::FilmPlayer::Playout, std::make_unique<Speaker>(played), 1);
+    const auto viewer = player.pictures().subscribe({[&](const qivmme::Picture&) { ++shown; }});
+    ASSERT_TRUE(support::eventually([&] { return shown >= 3; }, [&] { clock.advance(std::chrono::hours(8)); }));
+    EXPECT_LE(played, 10) << "the rest belongs to later pictures";
+}
 
 /// Five pictures a second of 64x48, without sound.
 qivmme::RecordingSettings smallRecording(const std::string& path) {

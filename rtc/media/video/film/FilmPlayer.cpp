@@ -125,7 +125,13 @@ void FilmPlayer::goTo(int64_t timeMs, int64_t roundStartMs, Lock& lock) {
 }
 
 bool FilmPlayer::playWhatIsDue(Lock& lock) {
-    const double position = _pace.position(rtc::monotonicMs()) - _roundStartMs;
+    double position = _pace.position(rtc::monotonicMs()) - _roundStartMs;
+    const int64_t nextMs =
+        std::min(_nextPicture ? _nextPicture->timeMs : INT64_MAX, _nextSound ? _nextSound->timeMs : INT64_MAX);
+    if (_pace.playing && position - nextMs > MaxLagMs) {
+        position = nextMs;
+        _pace.moveTo(_roundStartMs + position);
+    }
     if (_nextSound && _nextSound->timeMs <= position + (_pace.playing ? SoundLeadMs : 0)) {
         playSound(lock);
         return true;
@@ -134,7 +140,7 @@ bool FilmPlayer::playWhatIsDue(Lock& lock) {
     if (!_nextPicture || (!stepping && _nextPicture->timeMs > position))
         return false;
     _stepsWanted -= stepping;
-    if (stepping || position - _nextPicture->timeMs > MaxLagMs)
+    if (stepping)
         _pace.moveTo(_roundStartMs + _nextPicture->timeMs);
     showPicture(lock);
     return true;

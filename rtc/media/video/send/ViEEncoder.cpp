@@ -137,13 +137,17 @@ std::optional<Picture> ViEEncoder::composeWhenDue(std::unique_lock<std::mutex>& 
         _changed.wait_for(lock, std::chrono::milliseconds(expected - elapsed));
         return {};
     }
-    if (elapsed >= expected + FarBehindMs && (_lastCatchUpLog == 0 || nowMs - _lastCatchUpLog > CatchUpLogIntervalMs)) {
-        _lastCatchUpLog = nowMs;
-        Trace::add(TraceWarning, TraceModule::Video, _channel, "%s can't catch up: realMs %lld, elapseMs %lu",
-                   "ChannelEncodeProcess", static_cast<long long>(elapsed), static_cast<unsigned long>(expected));
-    }
     ++_frameCount;
     return Picture{_compositor.MergeFrame(nowMs)};
+    if (elapsed >= expected + FarBehindMs) {
+        if (_lastCatchUpLog == 0 || nowMs - _lastCatchUpLog > CatchUpLogIntervalMs) {
+            _lastCatchUpLog = nowMs;
+            Trace::add(TraceWarning, TraceModule::Video, _channel, "%s can't catch up: realMs %lld, elapseMs %lu",
+                       "ChannelEncodeProcess", static_cast<long long>(elapsed), static_cast<unsigned long>(expected));
+        }
+        // What a sleep of the machine or too slow an encoder has missed isn't made up for.
+        restartSchedule();
+    }
 }
 
 void ViEEncoder::encodePicture(Picture picture) {

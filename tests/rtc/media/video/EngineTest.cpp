@@ -4,6 +4,7 @@
 #include "rtc/media/video/codecs/h264/Decoder.h"
 #include "rtc/media/video/codecs/h264/NalUnit.h"
 #include "rtc/media/video/picture/PictureFile.h"
+#include "rtc/media/video/send/ViEEncoder.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/video/OnEngine.h"
 #include "tests/support/TempDir.h"
@@ -283,6 +284,26 @@ TEST_F(EngineTest, FailuresTellTheirCause) {
     EXPECT_EQ(sink->IncomingFrame(rgb, 16, 18, RawVideoType::Rgb24, 0), -1);
     engine->capture().ReleaseCaptureDevice(id);
     EXPECT_EQ(sink->IncomingFrame(rgb, 16, 16, RawVideoType::Rgb24, 0), -1);
+}
+
+TEST(ViEEncoder, ComposesNoMorePicturesForASleepOfTheMachine) {
+    rtc::DrivenClock clock;
+    VideoLink link(1, {});
+    ChannelObservers observers;
+    ViEEncoder encoder(1, link, observers);
+    std::atomic<int> composed = 0;
+    const auto counter = encoder.pictures().subscribe({[&](const Picture&) { ++composed; }});
+    VideoCodec codec = roomCodec(1);
+    codec.svc.layoutMode = Compositor::Strip;
+    encoder.setCodec(codec, true);
+    encoder.ConnectSource(2, true);
+    ASSERT_TRUE(encoder.start());
+
+    for (int due = 1; due <= 5; ++due) {
+        clock.advance(due == 1 ? 8h : std::chrono::milliseconds(1000 / codec.maxFrameRate + 1));
+        ASSERT_TRUE(eventually([&] { return composed >= due; }));
+    }
+    EXPECT_EQ(composed, 5);
 }
 
 TEST_F(EngineTest, ChannelsComeAndGoWhileMediaFlows) {
