@@ -11,6 +11,7 @@ namespace qivmme {
 /// What ViEBase::LastError gives after a call has failed.
 enum ViEError : int {
     ViENoError = 0,
+    ViENoThread = 12001, ///< the system had none for it
     ViEInvalidChannel = 12002,
     ViEInvalidArgument = 12003,
     ViENoVoiceEngine = 12004,

@@ -25,6 +25,7 @@ struct AudioCodec {
 /// What VoEBase::LastError gives. A call that fails answers -1.
 enum class VoiceError {
     None = 0,
+    NoThread = 8001, ///< the system had none for it
     InvalidChannel = 8002,
     NotSupported = 8003,
     InvalidArgument = 8005,

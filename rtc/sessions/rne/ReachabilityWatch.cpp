@@ -2,6 +2,7 @@
 
 #include "rtc/src/toolbox/SourceAddress.h"
 #include "rtc/src/toolbox/Stopwatch.h"
+#include "rtc/src/toolbox/Threads.h"
 #include "rtc/src/zos/Task.h"
 
 #include <algorithm>
@@ -63,13 +64,17 @@ std::unique_ptr<ReachabilityWatch> ReachabilityWatch::start(Callback callback, S
     for (const auto group : {RTNLGRP_LINK, RTNLGRP_IPV4_IFADDR, RTNLGRP_IPV6_IFADDR, RTNLGRP_IPV4_ROUTE,
                              RTNLGRP_IPV6_ROUTE, RTNLGRP_IPV4_RULE, RTNLGRP_IPV6_RULE})
         groups.nl_groups |= groupBit(group);
-    if (stopSignal < 0 || bind(routing, reinterpret_cast<const sockaddr*>(&groups), sizeof groups) != 0) {
+    std::unique_ptr<ReachabilityWatch> watch;
+    if (stopSignal >= 0 && bind(routing, reinterpret_cast<const sockaddr*>(&groups), sizeof groups) == 0)
+        watch = unlessOutOfThreads([&] {
+            return std::unique_ptr<ReachabilityWatch>(
+                new ReachabilityWatch(routing, stopSignal, std::move(callback), std::move(servers)));
+        });
+    if (!watch) {
         close(routing);
         close(stopSignal);
-        return nullptr;
     }
-    return std::unique_ptr<ReachabilityWatch>(
-        new ReachabilityWatch(routing, stopSignal, std::move(callback), std::move(servers)));
+    return watch;
 }
 
 ReachabilityWatch::ReachabilityWatch(int routing, int stopSignal, Callback callback, Servers servers)

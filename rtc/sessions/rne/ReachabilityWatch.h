@@ -25,7 +25,7 @@ public:
     /// none, the way to the internet counts. It is called in `start`, and then on a thread of the watch's own.
     using Servers = std::function<std::set<std::pair<std::string, std::string>>()>;
 
-    /// Null where the kernel doesn't let us listen.
+    /// Null where the kernel doesn't let us listen, or has no thread for it.
     static std::unique_ptr<ReachabilityWatch> start(Callback callback, Servers servers = {});
     /// The callback doesn't run afterwards.
     ~ReachabilityWatch();

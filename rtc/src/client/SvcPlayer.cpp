@@ -2,6 +2,7 @@
 
 #include "rtc/media/devices/video/VideoSources.h"
 #include "rtc/src/toolbox/ByteReader.h"
+#include "rtc/src/toolbox/Threads.h"
 
 #include <condition_variable>
 #include <mutex>
@@ -30,7 +31,8 @@ uint64_t flagsOf(uint64_t a, uint64_t b) {
 
 std::unique_ptr<SvcPlayer> SvcPlayer::open(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
-    return std::unique_ptr<SvcPlayer>(file ? new SvcPlayer(path, std::move(file)) : nullptr);
+    return rtc::unlessOutOfThreads(
+        [&] { return std::unique_ptr<SvcPlayer>(file ? new SvcPlayer(path, std::move(file)) : nullptr); });
 }
 
 SvcPlayer::SvcPlayer(std::string path, std::ifstream file)

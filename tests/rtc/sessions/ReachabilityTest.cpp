@@ -2,6 +2,7 @@
 #include "rtc/sessions/rne/Rne.h"
 #include "rtc/src/toolbox/SourceAddress.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
+#include "tests/support/NoThreads.h"
 #include "tests/support/OwnNetwork.h"
 #include "tests/support/Program.h"
 
@@ -65,6 +66,11 @@ TEST_F(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
         ASSERT_TRUE(runtime.runUntil([&] { return !sources.empty(); })) << command;
         EXPECT_EQ(std::exchange(sources, {}), std::vector{source}) << command;
     }
+}
+
+TEST_F(Reachability, IsNotWatchedWithoutAThread) {
+    const support::NoThreads exhausted;
+    EXPECT_FALSE(rtc::ReachabilityWatch::start({}));
 }
 
 TEST_F(Reachability, WithoutAServerAWayToTheInternetCounts) {

@@ -11,10 +11,12 @@ constexpr size_t MaxChannels = 256;
 
 } // namespace
 
-void Engine::start() {
-    const std::lock_guard lock(_mutex);
-    if (!std::exchange(_started, true) && _clock == Clock::Own)
-        _ticker = std::make_unique<Ticker>([this] { tick(); });
+int Engine::start() {
+    return withMixer([this](Mixer&) {
+        if (!_started && _clock == Clock::Own)
+            _ticker = std::make_unique<Ticker>([this] { tick(); });
+        _started = true;
+    });
 }
 
 void Engine::terminate() {

@@ -10,7 +10,7 @@ namespace qivmme::audio {
 /// tick that moves sound from and to the devices. The user's code runs only after the lock has been released.
 ///
 /// The `with` functions run a piece of an interface's call and give that call's answer. The piece gives nothing or a
-/// VoiceError.
+/// VoiceError. When the system has no thread for it, it throws std::system_error and has changed nothing.
 class Engine {
 public:
     enum class Clock {
@@ -21,7 +21,7 @@ public:
     explicit Engine(Clock clock) : _clock(clock) {}
     ~Engine() { terminate(); }
 
-    void start();
+    int start();
     void terminate();
     void tick();
 
@@ -72,11 +72,15 @@ public:
 private:
     template <class Piece, class Part>
     static VoiceError run(Piece& piece, Part& part) {
-        if constexpr (std::is_void_v<decltype(piece(part))>) {
-            piece(part);
-            return VoiceError::None;
-        } else {
-            return piece(part);
+        try {
+            if constexpr (std::is_void_v<decltype(piece(part))>) {
+                piece(part);
+                return VoiceError::None;
+            } else {
+                return piece(part);
+            }
+        } catch (const std::system_error&) {
+            return VoiceError::NoThread;
         }
     }
 

@@ -11,10 +11,7 @@ class BaseFront final : public VoEBase {
 public:
     explicit BaseFront(Engine& engine) : _engine(engine) {}
 
-    int Init() override {
-        _engine.start();
-        return 0;
-    }
+    int Init() override { return _engine.start(); }
     int Terminate() override {
         _engine.terminate();
         return 0;

@@ -4,6 +4,7 @@
 #include "rtc/media/devices/audio/FileDevices.h"
 #include "rtc/media/devices/audio/SystemDevice.h"
 #include "rtc/src/toolbox/Setting.h"
+#include "rtc/src/toolbox/Threads.h"
 
 #include <future>
 #include <thread>
@@ -22,12 +23,18 @@ std::vector<SoundDeviceName> systemDevices(Direction direction) {
         return {};
     std::promise<std::vector<SoundDeviceName>> look;
     std::future<std::vector<SoundDeviceName>> found = look.get_future();
-    std::thread([direction, look = std::move(look)]() mutable {
-        std::vector<SoundDeviceName> devices = SoundSystem().devices(direction);
+    const bool hasBegun = rtc::unlessOutOfThreads([&] {
+        std::thread([direction, look = std::move(look)]() mutable {
+            std::vector<SoundDeviceName> devices = SoundSystem().devices(direction);
+            looking = false;
+            look.set_value(std::move(devices));
+        }).detach();
+        return true;
+    });
+    if (!hasBegun)
         looking = false;
-        look.set_value(std::move(devices));
-    }).detach();
-    return found.wait_for(LongestLook) == std::future_status::ready ? found.get() : std::vector<SoundDeviceName>();
+    return hasBegun && found.wait_for(LongestLook) == std::future_status::ready ? found.get()
+                                                                                : std::vector<SoundDeviceName>();
 }
 
 } // namespace
@@ -105,7 +112,8 @@ std::shared_ptr<SoundDevice> SoundPath::open() const {
     if (_testDevice)
         return _testDevice;
     if (standIn.empty())
-        return SystemDevice::open(_direction, _chosen ? _chosen->uniqueId : "");
+        return rtc::unlessOutOfThreads(
+            [&] { return SystemDevice::open(_direction, _chosen ? _chosen->uniqueId : ""); });
     if (standIn == "none")
         return std::make_shared<SoundDevice>();
 

@@ -1,6 +1,7 @@
 #include "rtc/media/api/Trace.h"
 #include "rtc/media/devices/video/camera/CameraThread.h"
 #include "rtc/src/toolbox/Immortal.h"
+#include "rtc/src/toolbox/Threads.h"
 
 #include <array>
 #include <mutex>
@@ -53,7 +54,8 @@ private:
     static bool turnOn(Camera& camera, CameraThread::Sides sides) {
         camera.thread.reset();
         if (auto device = camera.choice->open(camera.format))
-            camera.thread = std::make_unique<CameraThread>(std::move(device), camera.format, sides);
+            camera.thread = rtc::unlessOutOfThreads(
+                [&] { return std::make_unique<CameraThread>(std::move(device), camera.format, sides); });
         return camera.thread != nullptr;
     }
 

@@ -55,10 +55,10 @@ std::unique_ptr<FilmRecorder> FilmRecorder::start(RecordingSettings settings, Pi
         !(recorder->_writer = plugin->create(settings)))
         return nullptr;
 
+    recorder->_thread = std::thread(&FilmRecorder::run, recorder.get());
     markUnfinished(settings.path, settings.format);
     recorder->_subscription =
         source.subscribe({[self = recorder.get()](const Picture& picture) { self->takePicture(picture.frame); }});
-    recorder->_thread = std::thread(&FilmRecorder::run, recorder.get());
     return recorder;
 }
 

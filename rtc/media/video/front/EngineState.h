@@ -4,6 +4,7 @@
 #include "rtc/media/video/Capture.h"
 #include "rtc/media/video/Channel.h"
 
+#include <system_error>
 #include <type_traits>
 
 namespace qivmme {
@@ -17,11 +18,16 @@ public:
         Renderer& renderer;
     };
 
-    /// Runs `body` as one call of an interface. It gives a ViEError, or nothing when it can't fail.
+    /// Runs `body` as one call of an interface. It gives a ViEError, or nothing when it can't fail. When the system has
+    /// no thread for it, it throws std::system_error and has changed nothing.
     template <class Body>
     int call(Body&& body) {
         const std::lock_guard lock(_callMutex);
-        return result(errorOf(body));
+        try {
+            return result(errorOf(body));
+        } catch (const std::system_error&) {
+            return result(ViENoThread);
+        }
     }
 
     /// The same with `body(Channel&)`.

@@ -15,12 +15,13 @@ constexpr int64_t CatchUpLogIntervalMs = 10'000;
 bool ViEEncoder::start() {
     if (_thread.joinable())
         return false;
-    _link.setSending(true);
     const std::lock_guard lock(_mutex);
+    // First, since the system may refuse it. It waits for the lock.
+    _thread = std::thread(&ViEEncoder::ChannelEncodeProcess, this);
+    _link.setSending(true);
     _running = true;
     _stage.requestKeyFrame();
     restartSchedule();
-    _thread = std::thread(&ViEEncoder::ChannelEncodeProcess, this);
     return true;
 }
 
@@ -138,7 +139,6 @@ std::optional<Picture> ViEEncoder::composeWhenDue(std::unique_lock<std::mutex>& 
         return {};
     }
     ++_frameCount;
-    return Picture{_compositor.MergeFrame(nowMs)};
     if (elapsed >= expected + FarBehindMs) {
         if (_lastCatchUpLog == 0 || nowMs - _lastCatchUpLog > CatchUpLogIntervalMs) {
             _lastCatchUpLog = nowMs;
@@ -148,6 +148,7 @@ std::optional<Picture> ViEEncoder::composeWhenDue(std::unique_lock<std::mutex>& 
         // What a sleep of the machine or too slow an encoder has missed isn't made up for.
         restartSchedule();
     }
+    return Picture{_compositor.MergeFrame(nowMs)};
 }
 
 void ViEEncoder::encodePicture(Picture picture) {

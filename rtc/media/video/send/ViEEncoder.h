@@ -17,7 +17,7 @@ public:
         : _channel(channel), _link(link), _observers(observers), _stage(channel, link) {}
     ~ViEEncoder() { stop(); }
 
-    /// False when it runs already.
+    /// False when it runs already. Throws std::system_error when the system has no thread for it.
     bool start();
     /// Nothing is sent afterwards.
     void stop();

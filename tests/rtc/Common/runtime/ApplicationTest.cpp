@@ -2,6 +2,7 @@
 #include "Common/Net.h"
 #include "tests/rtc/Common/runtime/Echo.h"
 #include "tests/support/ExpectedExceptions.h"
+#include "tests/support/NoThreads.h"
 #include "tests/support/TempDir.h"
 
 using namespace Demo;
@@ -109,6 +110,15 @@ TEST(Application, TakesItsSchedulersThroughItsLife) {
     EXPECT_THAT(late->entries(), ElementsAre("activate"));
     EXPECT_FALSE(application->createAdapter("Main", true));
     EXPECT_FALSE(application->getNetDriver());
+}
+
+TEST(Application, IsActivatedLaterWhenTheSystemHadNoThreadForIt) {
+    TestApplication application("App", {}, false);
+    {
+        const support::NoThreads exhausted;
+        EXPECT_FALSE(application->activate());
+    }
+    EXPECT_TRUE(application->activate());
 }
 
 TEST(Application, UndoesAFailedActivationWhileACompletionRefreshes) {

@@ -8,6 +8,7 @@
 #include "tests/rtc/dravel/FarSide.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 
 #include <gmock/gmock.h>
 
@@ -106,6 +107,10 @@ TEST_F(App, AnSvcFileLoopsAndStartsOverForAKeyFrame) {
     writeFile(path, header + "\x02\x91\x44\x00\x01S\x00\x02II"s + "\x01\x82\x00\x00\x01P"s + "\x01\x80\x00\x00\x09x"s);
     UnitCollector collector;
     const qivmme::VideoSourceSubscription subscription(path, collector);
+    {
+        const support::NoThreads exhausted;
+        EXPECT_EQ(Vyx_OpenFileAsCamera(path), -1);
+    }
     ASSERT_EQ(Vyx_OpenFileAsCamera(path), 0);
     EXPECT_EQ(Vyx_OpenFileAsCamera(path), -1);
     ASSERT_TRUE(support::eventually([&] {

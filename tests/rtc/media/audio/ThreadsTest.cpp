@@ -2,6 +2,7 @@
 #include "rtc/media/devices/audio/MdlAudio.h"
 #include "rtc/media/devices/audio/TestSound.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 #include "tests/support/TempDir.h"
 #include "tests/support/sound/Sound.h"
 
@@ -54,6 +55,27 @@ TEST(Threads, ChannelsComeAndGoWhileSoundFlows) {
         }
     };
     const std::jthread first(comeAndGo, "first"), second(comeAndGo, "second"), third(comeAndGo, "third");
+}
+
+TEST(Threads, WhatTheSystemHasNoneForFailsAndSucceedsLater) {
+    const auto engine = VoiceEngine::Create();
+    int channel = -1;
+    const std::function<int()> calls[] = {
+        [&] { return engine->base().Init(); },
+        [&] {
+            channel = engine->base().CreateChannel();
+            return engine->base().SetLocalReceiver(channel, 0, 0, "127.0.0.1");
+        },
+    };
+    for (const auto& call : calls) {
+        {
+            const NoThreads exhausted;
+            EXPECT_EQ(call(), -1);
+            EXPECT_EQ(engine->base().LastError(), int(VoiceError::NoThread));
+            EXPECT_NE(Mdl_AudioInputStart(MdlAudioVoiceIo, 0, 0, false, false), 0);
+        }
+        EXPECT_EQ(call(), 0);
+    }
 }
 
 TEST(Threads, StoppingWaitsForACallbackThatIsRunning) {

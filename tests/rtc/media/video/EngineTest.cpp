@@ -7,6 +7,7 @@
 #include "rtc/media/video/send/ViEEncoder.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/video/OnEngine.h"
+#include "tests/support/NoThreads.h"
 #include "tests/support/TempDir.h"
 
 #include <atomic>
@@ -284,6 +285,20 @@ TEST_F(EngineTest, FailuresTellTheirCause) {
     EXPECT_EQ(sink->IncomingFrame(rgb, 16, 18, RawVideoType::Rgb24, 0), -1);
     engine->capture().ReleaseCaptureDevice(id);
     EXPECT_EQ(sink->IncomingFrame(rgb, 16, 16, RawVideoType::Rgb24, 0), -1);
+}
+
+TEST_F(EngineTest, WhatFailsForWantOfAThreadSucceedsLater) {
+    const Station station(*engine, "camera", plainCodec(160, 90, 100));
+    engine->base().StopSend(station.channel);
+    int channel = 0;
+    {
+        const NoThreads exhausted;
+        EXPECT_EQ(engine->base().StartSend(station.channel), -1);
+        EXPECT_EQ(engine->base().LastError(), ViENoThread);
+        EXPECT_EQ(engine->base().CreateChannel(channel), -1);
+    }
+    EXPECT_EQ(engine->base().StartSend(station.channel), 0);
+    EXPECT_EQ(engine->base().CreateChannel(channel), 0);
 }
 
 TEST(ViEEncoder, ComposesNoMorePicturesForASleepOfTheMachine) {

@@ -15,6 +15,7 @@
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/ConnectionManagerI.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
+#include "rtc/src/toolbox/Threads.h"
 
 #include <algorithm>
 
@@ -108,7 +109,9 @@ bool ApplicationI::activateParts(const Schedulers& schedulers) {
     updateConfigs(schedulers);
     if (!_adapters->activate())
         return false;
-    _managerThread = std::thread([this] { managerThread(); });
+    _managerThread = rtc::unlessOutOfThreads([this] { return std::thread([this] { managerThread(); }); });
+    if (!_managerThread.joinable())
+        return false;
     if (_replica && !_replica->activate())
         return false;
     return std::all_of(schedulers.begin(), schedulers.end(), activates);

@@ -5,6 +5,7 @@
 #include "tests/rtc/media/devices/video/RecordingView.h"
 #include "tests/rtc/media/devices/video/UsbCamera.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 #include "tests/support/TempDir.h"
 
 #include <gtest/gtest.h>
@@ -112,6 +113,16 @@ TEST(TestCamera, StampsItsNameAndTheTime) {
     EXPECT_FALSE(stamp.isOf("林"));
     const int age = stamp.ageMs();
     EXPECT_LE(age, before.ageMs());
+}
+
+TEST(TestCamera, StartsLaterWhenTheSystemHadNoThreadForIt) {
+    rtc::setSetting("media.camera", "test:Ann");
+    {
+        const support::NoThreads exhausted;
+        EXPECT_NE(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 640, 480, 30), 0);
+    }
+    EXPECT_EQ(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 640, 480, 30), 0);
+    Mdl_VideoCaptureStop(MdlVideoFrontCamera);
 }
 
 TEST(FrameStamp, SurvivesCompositionScalingAndCoding) {
