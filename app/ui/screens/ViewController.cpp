@@ -3,7 +3,6 @@
 #include "app/ui/containers/NavigationController.h"
 #include "app/ui/containers/ScreenPage.h"
 #include "app/ui/containers/TabBarController.h"
-#include "app/ui/overlays/Alert.h"
 #include "app/ui/screens/Window.h"
 
 namespace mirovo {
@@ -143,9 +142,12 @@ void ViewController::goBack() {
     // What has been submitted reaches the service also without this screen.
     if (_submitting || !hasUnsavedChanges())
         return popSelf();
-    Alert::confirm("温馨提示", "内容还没有提交，确定要离开吗？", "继续填写", "离开").subscribe(_bag, [this] {
-        popSelf();
-    });
+    Window::askToLeave().subscribe(_bag, [this] { popSelf(); });
+}
+
+bool ViewController::holdsUnsavedChanges() const {
+    return (_viewLoaded && hasUnsavedChanges()) ||
+           std::ranges::any_of(_children, [](const ScreenPtr& child) { return child->holdsUnsavedChanges(); });
 }
 
 NavigationBar& ViewController::navigationBar() {

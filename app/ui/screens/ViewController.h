@@ -121,6 +121,9 @@ public:
     void setAppearance(Appearance target);
     /// The view with its navigation bar.
     ScreenPage& page();
+    /// Whether the end of the app would lose what the user has written, here or in a child. What is being sent counts
+    /// too, since its request would end with the app.
+    bool holdsUnsavedChanges() const;
 
 protected:
     virtual void viewDidLoad() {}

@@ -2,7 +2,7 @@
 
 #include "app/ui/containers/ContainerController.h"
 #include "app/ui/containers/ScreenPage.h"
-#include "app/ui/overlays/Question.h"
+#include "app/ui/overlays/Alert.h"
 
 #include <QApplication>
 #include <QWindow>
@@ -14,6 +14,25 @@ namespace mirovo {
 namespace {
 
 Window* theWindow = nullptr;
+
+const Question::Texts leaveQuestion{"温馨提示", "内容还没有提交，确定要离开吗？", "继续填写", {"离开"}};
+
+/// Hears that the app is to end before Qt closes the windows for it.
+class QuitWatcher : public QObject {
+public:
+    QuitWatcher(QObject* parent, std::function<void()> quitting) : QObject(parent), _quitting(std::move(quitting)) {
+        qApp->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Quit)
+            _quitting();
+        return false;
+    }
+
+    std::function<void()> _quitting;
+};
 
 } // namespace
 
@@ -29,6 +48,7 @@ Window::Window() {
     setFocus();
 
     windowHandle()->installEventFilter(this);
+    new QuitWatcher(this, [this] { _mayClose = true; });
 
     _stage = std::make_unique<Stage>();
     _stage->setParent(this);
@@ -169,6 +189,27 @@ Overlay* Window::frontOverlay() const {
 void Window::resizeEvent(QResizeEvent*) {
     if (_stage)
         _stage->resize(size());
+}
+
+// The question may still wait behind another alert, and then the user doesn't know of it.
+void Window::closeEvent(QCloseEvent* event) {
+    const Question* const front = Question::current();
+    const bool wasAsked = front && front->texts() == leaveQuestion;
+    if (_mayClose || wasAsked || std::ranges::none_of(_screens, &ViewController::holdsUnsavedChanges))
+        return event->accept();
+    event->ignore();
+    if (std::exchange(_isAskingToClose, true))
+        return;
+    Alert::ask(leaveQuestion).subscribe(this, [this](int button) {
+        _isAskingToClose = false;
+        _mayClose = button == 1;
+        if (_mayClose)
+            close();
+    });
+}
+
+Signal<Unit> Window::askToLeave() {
+    return Alert::ask(leaveQuestion).filter([](int button) { return button == 1; }).toUnit();
 }
 
 // The tab key must not lead to a field under an alert or a sheet.

@@ -45,9 +45,15 @@ public:
     /// without a navigation bar names its own "backButton". The mouse's back button leads here.
     void goBack();
 
+    /// Asks before something is lost that the user has written. Sends when they leave all the same.
+    static Signal<Unit> askToLeave();
+
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    /// Asks first when something would be lost. Whoever closes the window again has seen the question, and the end of
+    /// the desktop's session isn't held up.
+    void closeEvent(QCloseEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
@@ -64,6 +70,8 @@ private:
     Screens _screens;
     Subject<> _presentedChanges;
     int _bottomInset = 0;
+    bool _isAskingToClose = false;
+    bool _mayClose = false;
     std::unique_ptr<Stage> _stage;
     DragRecognizer _drags{*this};
 };

@@ -84,6 +84,52 @@ TEST_F(Containers, EscapeEndsTheEditingOfAFieldAndStaysOnTheScreen) {
     EXPECT_EQ(window.visibleViewController(), b);
 }
 
+/// Holds a text that the user has written.
+class Form : public ViewController {
+public:
+    bool isChanged = true;
+
+private:
+    bool hasUnsavedChanges() const override { return isChanged; }
+};
+
+TEST_F(Containers, ClosingTheWindowAsksBeforeATextIsLost) {
+    const auto form = show<Form>();
+    form->push(page("over the form"));
+    user.settle();
+    const Question::Texts question{"温馨提示", "内容还没有提交，确定要离开吗？", "继续填写", {"离开"}};
+
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(user.question(), question);
+    user.answer("继续填写");
+    EXPECT_FALSE(window.close()) << "it must ask each time";
+    user.answer("离开");
+    EXPECT_FALSE(window.isVisible());
+}
+
+TEST_F(Containers, WhoeverHasSeenTheQuestionClosesTheWindowWithAnotherTry) {
+    const auto form = show<Form>();
+    Alert::show("Not sent", "", "OK");
+    EXPECT_FALSE(window.close());
+    EXPECT_FALSE(window.close()) << "the question waits behind the alert";
+    user.answer("OK");
+    EXPECT_TRUE(user.question());
+    EXPECT_TRUE(window.close());
+
+    window.show();
+    user.answer("继续填写");
+    EXPECT_FALSE(user.question()) << "asked twice";
+    form->isChanged = false;
+    EXPECT_TRUE(window.close());
+}
+
+TEST_F(Containers, TheEndOfTheSessionIsNotHeldUpByAText) {
+    show<Form>();
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+    EXPECT_FALSE(window.isVisible());
+}
+
 TEST_F(Containers, PushAndPopReachScreensAndTheirChildrenInOrder) {
     const auto a = show<Page>("A", journal);
     a->addChildViewController(page("a"));
