@@ -15,6 +15,8 @@ constexpr int Margin = 10;
 } // namespace
 
 FileDialogLayer::FileDialogLayer(QFileDialog& dialog) : Overlay(0ms), _dialog(dialog) {
+    // The form that desktops supply is a window of its own.
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
     attach(keyWindow());
     dialog.setParent(this, Qt::Widget);
     dialog.setAutoFillBackground(true);

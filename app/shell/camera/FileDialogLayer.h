@@ -10,7 +10,7 @@ namespace mirovo {
 /// none either: no menus, hints or suggestions. Escape cancels it.
 class FileDialogLayer : public Overlay {
 public:
-    /// Takes the dialog, which may have no native form.
+    /// Takes the dialog.
     explicit FileDialogLayer(QFileDialog& dialog);
 
     void cancel() override { _dialog.reject(); }

@@ -29,7 +29,10 @@ Signal<QImage> PhotoSource::choose(Kind) {
         // A folder that isn't there would end up as the name of the file.
         const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
         const QString folder = QFile::exists(pictures) ? pictures : QDir::homePath();
-        auto* dialog = new QFileDialog(&keyWindow(), "选择照片", folder, "图片 (*.jpg *.jpeg *.png *.gif)");
+        // Cameras write their endings in capitals, which the desktops' own dialogs tell apart.
+        auto* dialog = new QFileDialog(&keyWindow(), "选择照片", folder,
+                                       "图片 (*.[jJ][pP][gG] *.[jJ][pP][eE][gG] *.[pP][nN][gG] *.[gG][iI][fF])");
+        dialog->setOption(QFileDialog::HideNameFilterDetails);
         dialog->setFileMode(QFileDialog::ExistingFile);
         // Qt's VNC server has crashed when a viewer came back while the app had a second window.
         const bool hasOneWindow = QGuiApplication::platformName() == "vnc";

@@ -8,6 +8,8 @@
 #include <QFileDialog>
 #include <QTest>
 
+#include <fnmatch.h>
+
 namespace mirovo {
 
 namespace {
@@ -96,6 +98,18 @@ TEST_F(Camera, OnADesktopThePhotoIsAFile) {
     }
     EXPECT_THAT(profile->events, ElementsAre("cancelled after", "chosen before", "image after"));
     EXPECT_EQ(profile->photo.size(), QSize(600, 200));
+}
+
+// The desktops' own dialogs match the patterns as a shell does.
+TEST_F(Camera, PhotosCanBeChosenHoweverTheirEndingIsSpelled) {
+    CameraUtil(*profile).openCamera();
+    user.settle();
+    const QString filter = window.findChild<QFileDialog*>()->nameFilters().value(0);
+    const QStringList patterns = filter.section('(', 1).chopped(1).split(' ');
+    for (const char* name : {"DSC_0001.JPG", "a.jpg", "a.Jpeg", "IMG.JPEG", "Screen.PNG", "a.gif"})
+        EXPECT_TRUE(std::ranges::any_of(patterns, [&](const QString& pattern) {
+            return fnmatch(qUtf8Printable(pattern), name, 0) == 0;
+        })) << name;
 }
 
 TEST_F(Camera, WhereTheAppHasOneWindowTheFileDialogLiesInIt) {
