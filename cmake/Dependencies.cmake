@@ -42,4 +42,8 @@ endif()
 
 if(MIROVO_APP)
     find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Network Svg Test UiTools WebEngineWidgets Widgets)
+    pkg_check_modules(Gio REQUIRED IMPORTED_TARGET gio-2.0)
+    # Its -pthread doesn't go with the precompiled headers.
+    set_property(TARGET PkgConfig::Gio PROPERTY INTERFACE_COMPILE_OPTIONS)
+    pkg_check_modules(XScreenSaver REQUIRED IMPORTED_TARGET xscrnsaver x11)
 endif()

@@ -3,6 +3,7 @@
 #include "app/base/MainQueue.h"
 
 #include <QEvent>
+#include <QGuiApplication>
 #include <QRegularExpression>
 #include <QWindow>
 
@@ -11,7 +12,10 @@ namespace mirovo {
 DesktopDevice::DesktopDevice(QWidget& window) : _window(window) {
     _bag.add(install(*this));
     window.installEventFilter(this);
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { followWindow(); });
     iconBadgeNumber.changes().subscribe(_bag, [this] { showBadge(); });
+    idleTimerDisabled.changes().distinct().subscribe(
+        _bag, [this](bool disabled) { disabled ? void(_idleInhibitor.emplace()) : _idleInhibitor.reset(); });
 }
 
 // Qt gives the title of the command line to the window system's window alone, and not before that is shown.
@@ -23,9 +27,16 @@ void DesktopDevice::showBadge() {
     _window.setWindowTitle(count > 0 ? QString("%1 (%2)").arg(title).arg(count) : title);
 }
 
+void DesktopDevice::followWindow() {
+    if (_window.isMinimized())
+        state = State::Background;
+    else
+        state = QGuiApplication::applicationState() == Qt::ApplicationActive ? State::Active : State::Inactive;
+}
+
 bool DesktopDevice::eventFilter(QObject*, QEvent* event) {
     if (event->type() == QEvent::WindowStateChange)
-        state = _window.isMinimized() ? State::Background : State::Active;
+        followWindow();
     else if (event->type() == QEvent::Show)
         MainQueue::post(this, [this] { showBadge(); });
     return false;
