@@ -166,6 +166,12 @@ void AppDelegate::observeDevice() {
         .distinct()
         .skip(1)
         .subscribe(_bag, [this](bool background) { background ? didEnterBackground() : willEnterForeground(); });
+    device.state.signal()
+        .map([](Device::State state) { return state == Device::State::Active; })
+        .distinct()
+        .skip(1)
+        .filter([](bool active) { return active; })
+        .subscribe(_bag, [this] { didBecomeActive(); });
 }
 
 // The stack stays logged in, so that a meeting under way goes on.
@@ -207,6 +213,10 @@ void AppDelegate::didEnterBackground() {
 void AppDelegate::willEnterForeground() {
     _keepAlive.dispose();
     MainQueue::post(_bag, [] { ClientApi::shared().refresh(); });
+}
+
+// After the background, and when the user comes back from another window.
+void AppDelegate::didBecomeActive() {
     if (!MainVC::installed())
         return;
     if (ModelCenter::sharedCenter().loginUser())

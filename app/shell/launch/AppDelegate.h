@@ -42,6 +42,7 @@ private:
     void presentLogin(const std::shared_ptr<ViewController>& login);
     void didEnterBackground();
     void willEnterForeground();
+    void didBecomeActive();
 
     /// Runs `move` on the tab screen: now, or when that comes.
     void goInTabs(std::function<void(MainVC&)> move);

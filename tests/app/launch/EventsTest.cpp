@@ -105,6 +105,17 @@ TEST_F(Events, TheStackIsKeptAliveInTheBackgroundAndRefreshedOnReturn) {
     EXPECT_EQ(badge(), "7");
 }
 
+TEST_F(Events, WhoComesBackToTheWindowSeesWhatIsUnread) {
+    setUnread(0);
+    launch(Guest);
+    platform.device.state = Device::State::Inactive;
+    setUnread(3);
+    EXPECT_EQ(badge(), "");
+    platform.device.state = Device::State::Active;
+    EXPECT_EQ(badge(), "3");
+    EXPECT_THAT(platform.calls, IsEmpty()) << "it was no return from the background";
+}
+
 TEST_F(Events, UrlsGoToWeChatFirstAndAudioComesBackAfterAnInterruption) {
     launch();
     platform.device.openedUrls.send(QUrl("wx://a"));
