@@ -9,7 +9,7 @@ void RoomMember::startRender(VideoView* view) const {
 
 QString RoomMember::description() const {
     return QString(R"({"UserId" = "%1", "Username" = "%2", "SocketId" = "%3", "conference" = "%4"})")
-        .arg(userId, username, socketId, confInfo ? confInfo->description() : QString());
+        .arg(userId, username, socketIds.join(" "), confInfo ? confInfo->description() : QString());
 }
 
 } // namespace mirovo

@@ -16,13 +16,15 @@ public:
     const QString userId;
     const QString username;
     const QString iconUrl;
-    /// Empty while not on the room socket.
-    QString socketId;
+    /// Of each connection to the room socket, the newest last. After a change of network there are two for a while.
+    QStringList socketIds;
     /// Null while not in the conference.
     Ref<ConfMember> confInfo;
     Property<SpeakState> speakState;
     /// The host doesn't want to hear of this guest's raised hand.
     bool mutedRequest = false;
+
+    bool isOnSocket() const { return !socketIds.isEmpty(); }
 
     // These do nothing while the member is not in the conference.
     void startRender(VideoView* view) const;

@@ -102,9 +102,9 @@ Signal<Unit> BaseRoomService::enterRoom(const Ref<Room>& room) {
         joinConference().flatMap([this] { return loginSocket(); }).map([this](const QJsonArray& clientList) {
             _visit->hasEntered = true;
             prepareMembers();
-            prepareSocketMembers(clientList);
             prepareConferenceMembers();
             prepareRoom();
+            prepareSocketMembers(clientList);
             return Unit();
         });
     const auto giveUp = resetOfThisVisit();
@@ -149,6 +149,7 @@ Signal<Unit> BaseRoomService::exitRoom() {
 
 void BaseRoomService::end(RoomAction reason) {
     stopTimer();
+    confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     confService().closeDevice();
     ending = reason;
 }
@@ -206,17 +207,20 @@ void BaseRoomService::prepareMembers() {
 
 void BaseRoomService::prepareSocketMembers(const QJsonArray& clientList) {
     for (const Ref<RoomMember>& each : _members)
-        each->socketId.clear();
+        each->socketIds.clear();
     for (const QJsonValue& client : clientList)
         onSocketMember(textOf(client["client_name"]), textOf(client["client_id"]));
 }
 
 void BaseRoomService::onSocketMember(const QString& userId, const QString& socketId) {
-    if (const Ref<RoomMember> known = member(userId)) {
-        known->socketId = socketId;
-        return;
-    }
-    _visit->latecomers.onLogin(userId, socketId);
+    const Ref<RoomMember> known = member(userId);
+    if (!known)
+        return _visit->latecomers.onLogin(userId, socketId);
+    known->socketIds.removeAll(socketId);
+    known->socketIds << socketId;
+    // Whoever has the floor says so again.
+    known->speakState = SpeakState::None;
+    tellHowThingsStand(known);
 }
 
 void BaseRoomService::onLatecomer(const Latecomers::Guest& guest) {
@@ -224,11 +228,11 @@ void BaseRoomService::onLatecomer(const Latecomers::Guest& guest) {
     const bool isNew = !member(userId);
     if (isNew) // The host stays the last.
         _members.insert(_members.end() - 1, memberFrom(*guest.user));
-    member(userId)->socketId = guest.socketId;
     const Refs<ConfMember> participants = confService().members();
     const auto found = std::ranges::find(participants, userId, &ConfMember::username);
     if (isNew && found != participants.end())
         onConferenceMember(*found);
+    onSocketMember(userId, guest.socketId);
 }
 
 void BaseRoomService::prepareConferenceMembers() {
@@ -306,9 +310,8 @@ void BaseRoomService::receive(const Ref<RoomMessage>& message) {
     const Ref<RoomMember> sender = member(message->fromSocketName);
     if (message->type == "login")
         onSocketMember(message->fromSocketName, message->fromSocketId);
-    // A connection that has been replaced may be reported late.
-    else if (message->type == "logout" && sender && sender->socketId == message->fromSocketId)
-        sender->socketId.clear();
+    else if (message->type == "logout" && sender)
+        sender->socketIds.removeAll(message->fromSocketId);
     if (message->isHostAction() && !isHost(message->fromSocketName))
         return;
     if (handleMessage(*message))
@@ -322,7 +325,8 @@ bool BaseRoomService::handleMessage(const RoomMessage& message) {
     const Ref<RoomMember> sender = member(message.fromSocketName);
     if (sender && speakStates.contains(message.action()))
         sender->speakState = speakStates.at(message.action());
-    return message.action() != RoomAction::Duration;
+    const bool isKnownPause = message.action() == RoomAction::Pause && state() == RoomState::Paused;
+    return message.action() != RoomAction::Duration && !isKnownPause;
 }
 
 BaseRoomService::Echo BaseRoomService::sayToAll(RoomAction action, qint64 content) {
@@ -330,9 +334,12 @@ BaseRoomService::Echo BaseRoomService::sayToAll(RoomAction action, qint64 conten
 }
 
 BaseRoomService::Echo BaseRoomService::sayTo(const Ref<RoomMember>& member, RoomAction action, qint64 content) {
-    if (!room() || !member || member->socketId.isEmpty())
-        return Echo::empty();
-    return duringVisit(_visit->socket.sayTo(member->socketId, action, content));
+    Echo echo = Echo::empty();
+    if (room() && member) {
+        for (const QString& socketId : member->socketIds)
+            echo = duringVisit(_visit->socket.sayTo(socketId, action, content));
+    }
+    return echo;
 }
 
 // The clock

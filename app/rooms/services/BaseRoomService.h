@@ -74,6 +74,9 @@ protected:
     virtual Signal<QString> findConference(const Ref<Room>& room) = 0;
     /// The last step of entering.
     virtual void prepareRoom();
+    /// Somebody is on the room socket, and may have missed or outlived what was said before: a member who has just
+    /// logged in, or each who is there when we have. All who come or come back lead here, so nothing is repeated elsewhere.
+    virtual void tellHowThingsStand(const Ref<RoomMember>& member) = 0;
     /// Whether the screens are to get the message.
     virtual bool handleMessage(const RoomMessage& message);
     /// The MTC_CONF_MEDIA that the room is to pass on of this member.
@@ -126,7 +129,6 @@ private:
     void prepareMembers();
     void prepareSocketMembers(const QJsonArray& clientList);
     void prepareConferenceMembers();
-    /// Somebody has logged in to the room socket.
     void onSocketMember(const QString& userId, const QString& socketId);
     void onLatecomer(const Latecomers::Guest& guest);
     void onConferenceMember(const Ref<ConfMember>& participant);

@@ -31,13 +31,23 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 }
 
 void BuyerRoomService::prepareRoom() {
+    _saidState = SpeakState::None;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
     onSocketIsBackSig.subscribe(visitBag(), [this] { checkOrderState(); });
-    onMemberDidJoinSig.subscribe(visitBag(), [this](const Ref<RoomMember>& member) {
-        // The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
-        if (_sendOnStartService && isHost(member->userId))
+    // The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
+    const auto stopIfForTwo = [this] {
+        if (_sendOnStartService)
             confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
+    };
+    const auto isOfHost = [this](const Ref<RoomMember>& member) { return isHost(member->userId); };
+    onMemberDidJoinSig.filter(isOfHost).subscribe(visitBag(), stopIfForTwo);
+    // Ticks of the host's last visit may come after the news of its end, or of the return.
+    const auto isOfLastVisit = [this](bool isSilent) { return isSilent && (awaitsStart() || !host()->confInfo); };
+    isClockSilent.changes().filter(isOfLastVisit).subscribe(visitBag(), stopIfForTwo);
+    // Nobody watches any more.
+    onMemberDidLeaveSig.filter(isOfHost).subscribe(visitBag(), [this] {
+        confService().stopSendMediaType(_sendOnStartService ? MTC_CONF_MEDIA_ALL : MTC_CONF_MEDIA_VIDEO);
     });
 }
 
@@ -50,8 +60,6 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
     if (ending() != RoomAction::None && !isOver)
         return false;
     const bool passes = BaseRoomService::handleMessage(message);
-    if (message.type == "login" && isHost(message.fromSocketName))
-        repeatSpeakState();
     switch (message.action()) {
     case RoomAction::Duration:
         onUpdateDuration(message.content.toInt64());
@@ -86,32 +94,46 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     state = RoomState::Serving;
     serviceDuration = seconds;
     _offlineDuration = 0;
-    _clockedHost = member(room()->user()->userId())->confInfo;
+    _clockedHost = host()->confInfo;
     expectTick();
     if (_sendOnStartService && confService().sendingMediaType() == 0)
         confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
 }
 
 bool BuyerRoomService::awaitsStart() const {
-    const Ref<ConfMember>& host = member(room()->user()->userId())->confInfo;
-    return isClockSilent() && host && host != _clockedHost;
+    const Ref<ConfMember> present = host()->confInfo;
+    return (isClockSilent() || state() == RoomState::Paused) && present && present != _clockedHost;
 }
 
-void BuyerRoomService::repeatSpeakState() {
-    const Ref<RoomMember> me = myself();
-    if (me && me->speakState() != SpeakState::None)
-        (void)sayTo(member(room()->user()->userId()),
-                    me->speakState() == SpeakState::Speaking ? RoomAction::Speaking : RoomAction::RequestSpeak);
+void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
+    if (member == myself())
+        member->speakState = _saidState;
+    if (!isHost(member->userId))
+        return;
+    _clockedHost.reset();
+    if (_saidState != SpeakState::None)
+        (void)sayTo(member, _saidState == SpeakState::Speaking ? RoomAction::Speaking : RoomAction::RequestSpeak);
+}
+
+BuyerRoomService::Echo BuyerRoomService::requestSpeak() {
+    _saidState = SpeakState::Requested;
+    return sayToAll(RoomAction::RequestSpeak);
+}
+
+void BuyerRoomService::lowerHand() {
+    myself()->speakState = _saidState = SpeakState::None;
 }
 
 void BuyerRoomService::onRespondSpeak(bool granted) {
     if (!granted)
         return (void)endSpeak();
+    _saidState = SpeakState::Speaking;
     confService().startSendMediaType(MTC_CONF_MEDIA_AUDIO);
     (void)sayToAll(RoomAction::Speaking);
 }
 
 BuyerRoomService::Echo BuyerRoomService::endSpeak() {
+    _saidState = SpeakState::None;
     if (room())
         confService().stopSendMediaType(MTC_CONF_MEDIA_AUDIO);
     return sayToAll(RoomAction::EndSpeak);
@@ -120,12 +142,12 @@ BuyerRoomService::Echo BuyerRoomService::endSpeak() {
 void BuyerRoomService::onServicePause() {
     if (_sendOnStartService)
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
-    // The host says it again to whoever logs in.
-    if (state() == RoomState::Paused)
-        return;
-    pauseDuration = 0;
+    if (state() != RoomState::Paused) {
+        pauseDuration = 0;
+        startTimerForPause();
+    }
+    _clockedHost = host()->confInfo;
     state = RoomState::Paused;
-    startTimerForPause();
 }
 
 // The host says so only after the guests have been called, and some of them are in the new conference by then.
@@ -145,7 +167,6 @@ void BuyerRoomService::onEnd(RoomAction action) {
         return;
     if (action == RoomAction::CreateRoom)
         logRoom("创建房间卖家新房间");
-    confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     end(action);
 }
 
@@ -184,7 +205,7 @@ void BuyerRoomService::checkPause() {
 // The word of a new conference is said once. It is lost when our socket is down, and never said by a host whose entry
 // failed after the conference was recorded. The guest would pay for a room in which nobody is seen or heard.
 void BuyerRoomService::checkThatHostIsHere() {
-    if (member(room()->user()->userId())->confInfo)
+    if (host()->confInfo)
         _elsewhereDuration = 0;
     else if (_offlineDuration <= FreshTickSeconds && ++_elsewhereDuration == LongestElsewhereSeconds)
         onEnd(RoomAction::CreateRoom);

@@ -20,8 +20,10 @@ public:
     bool awaitsStart() const;
 
     // These go out at the call.
-    Echo requestSpeak() { return sayToAll(RoomAction::RequestSpeak); }
+    Echo requestSpeak();
     Echo endSpeak();
+    /// Without a word to the others.
+    void lowerHand();
 
     /// The seconds for which the host's clock has not been heard, at each full minute of them.
     Subject<qint64> onOfflineSig;
@@ -29,12 +31,12 @@ public:
 private:
     Signal<QString> findConference(const Ref<Room>& room) override;
     void prepareRoom() override;
+    void tellHowThingsStand(const Ref<RoomMember>& member) override;
     bool handleMessage(const RoomMessage& message) override;
     uint32_t forwardedMediaOf(const RoomMember& member) const override;
 
+    Ref<RoomMember> host() const { return member(room()->user()->userId()); }
     void onUpdateDuration(qint64 seconds);
-    /// For a host who was away, and knows neither of a raised hand nor of who speaks.
-    void repeatSpeakState();
     void onRespondSpeak(bool granted);
     void onServicePause();
     void onCreateRoom();
@@ -46,7 +48,10 @@ private:
     void checkThatHostIsHere();
 
     const bool _sendOnStartService;
-    /// The host's presence in the conference when the clock was last heard.
+    /// What we have said last. `speakState` follows when that comes back.
+    SpeakState _saidState = SpeakState::None;
+    /// The host's presence in the conference when the clock or a pause was last heard of. Null once the host has logged
+    /// in to the socket since.
     Ref<ConfMember> _clockedHost;
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.

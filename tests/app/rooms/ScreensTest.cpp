@@ -719,7 +719,7 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
         conference.add(Guest.id);
         auto guest = std::make_unique<SocketPeer>(MeetingSlotId, Guest.id);
         guest->say(Speaking);
-        EXPECT_TRUE(runUntil([&] { return !host->member(Guest.id)->socketId.isEmpty(); }));
+        EXPECT_TRUE(runUntil([&] { return host->member(Guest.id)->isOnSocket(); }));
         user.tap("avatarBtns_0");
         user.tap("查看视频");
         user.waitUntil([&] { return user.sees("关闭视频"); }, "the overlay");
@@ -736,7 +736,7 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
     guest.reset();
     guest = watchGuest();
     guest.reset();
-    ASSERT_TRUE(runUntil([&] { return host->member(Guest.id)->socketId.isEmpty(); }));
+    ASSERT_TRUE(runUntil([&] { return !host->member(Guest.id)->isOnSocket(); }));
     user.tap("hideVideoBtn");
     EXPECT_FALSE(user.sees("关闭视频")) << "a guest off the socket can't be told";
 }
@@ -748,7 +748,7 @@ TEST_F(RoomScreens, OverASlowConnectionOneGuestIsWatchedAtATimeAndTheVideoCloses
     for (const Ref<RoomMember>& guest : {host->members()[0], host->members()[1]}) {
         conference.add(guest->userId);
         guests.push_back(std::make_unique<SocketPeer>(MeetingSlotId, guest->userId));
-        ASSERT_TRUE(runUntil([&] { return guest->confInfo && !guest->socketId.isEmpty(); }));
+        ASSERT_TRUE(runUntil([&] { return guest->confInfo && guest->isOnSocket(); }));
     }
     socket.misbehave({.holdsEchoes = true});
     user.tap("avatarBtns_0");

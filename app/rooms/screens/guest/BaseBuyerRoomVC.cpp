@@ -27,9 +27,9 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     _preview.show(service().myself(), service().member(meeting().sellerId));
     displayMute();
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
-    merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit()).subscribe(bag(), [this] {
-        displayTipOfState();
-    });
+    merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit(),
+          service().ending.changes().toUnit())
+        .subscribe(bag(), [this] { displayTipOfState(); });
 }
 
 void BaseBuyerRoomVC::memberDidJoin(const RoomMember& member) {
@@ -43,10 +43,10 @@ void BaseBuyerRoomVC::displayTipOfState() {
     const Ref<RoomMember> host = service().member(meeting().sellerId);
     if (!service().room() || service().ending() != RoomAction::None)
         displayTip("");
-    else if (state == RoomState::Paused)
-        displayTip("交流已暂停，暂停期间不计时");
     else if (state == RoomState::Idle || buyerService().awaitsStart())
         displayTip("等待Tavren开始交流");
+    else if (state == RoomState::Paused)
+        displayTip("交流已暂停，暂停期间不计时");
     else
         displayTip(service().isClockSilent() || !host || !host->confInfo ? "Tavren网络不稳定，请耐心等ta回来～" : "");
 }

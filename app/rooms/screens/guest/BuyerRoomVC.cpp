@@ -32,10 +32,8 @@ private:
         _handleBtn->setEnabled(state != SpeakState::Requested);
         _handleLabel->setText(caption);
         _expiry =
-            state == SpeakState::Requested ? MainQueue::after(RequestLifetime, [this] { lowerHand(); }) : Disposable();
+            state == SpeakState::Requested ? MainQueue::after(RequestLifetime, [this] { buyerService().lowerHand(); }) : Disposable();
     }
-
-    void lowerHand() { service().myself()->speakState = SpeakState::None; }
 
     // The state changes when the message comes back from the room socket.
     void doMemberSpeakState() {

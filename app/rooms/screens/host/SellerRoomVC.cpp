@@ -1,3 +1,4 @@
+#include "app/base/Combine.h"
 #include "app/data/ModelCenter.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
@@ -33,8 +34,11 @@ private:
             myself->startRender(&backgroundView());
         }
         // Who speaks or asks to.
-        service().onReceiveMessageSig.subscribe(bag(), [this] { setupRoomMembersInfo(); });
+        merge(service().onReceiveMessageSig.toUnit(), service().onSocketIsBackSig).subscribe(bag(), [this] {
+            setupRoomMembersInfo();
+        });
         setupRoomMembersInfo();
+        sellerService().watchedGuest.signal().subscribe(bag(), [this](const Ref<RoomMember>& guest) { watch(guest); });
 
         ModelCenter::sharedCenter().agreeSignal.subscribe(
             bag(), [this](const QString& userId) { (void)sellerService().agreeSpeakFor(service().member(userId)); });
@@ -43,11 +47,7 @@ private:
     }
 
     void memberDidJoin(const RoomMember&) override { setupRoomMembersInfo(); }
-    void memberDidLeave(const RoomMember& member) override {
-        setupRoomMembersInfo();
-        if (_watchedGuest.get() == &member)
-            _frontgroundView->hide();
-    }
+    void memberDidLeave(const RoomMember&) override { setupRoomMembersInfo(); }
 
     void setupRoomMembersInfo() {
         _shownGuests = service().members();
@@ -83,7 +83,7 @@ private:
         const QRect place(avatar.mapTo(&view(), QPoint(-15, 25)), avatar.size());
         PopupMenu::ask(view(), place, items).subscribe(bag(), [this, guest, isSpeaking](int item) {
             if (item == 0)
-                doVideoAction(guest);
+                whileLoading(sellerService().enableVideoFor(guest)).subscribe(bag());
             else if (item == 1)
                 doHandAction(*guest);
             else
@@ -91,24 +91,19 @@ private:
         });
     }
 
-    void doVideoAction(const Ref<RoomMember>& guest) {
-        whileLoading(sellerService().enableVideoFor(guest)).subscribe(bag(), [this, guest] {
-            if (!guest->confInfo)
-                return;
-            _watchedGuest = guest;
-            _frontNameLabel->setText(guest->username);
-            _frontRenderView->setAvatarWithUrl(guest->iconUrl);
-            _frontgroundView->show();
-            guest->startRender(_frontRenderView);
-        });
+    /// Or nobody, for null.
+    void watch(const Ref<RoomMember>& guest) {
+        _frontgroundView->setVisible(!!guest);
+        for (const Ref<RoomMember>& shown : _shownGuests)
+            shown->stopRender();
+        if (!guest)
+            return;
+        _frontNameLabel->setText(guest->username);
+        _frontRenderView->setAvatarWithUrl(guest->iconUrl);
+        guest->startRender(_frontRenderView);
     }
 
-    // It closes whether or not the guest is still there to be told.
-    void hideVideoAction() {
-        (void)sellerService().disableVideoFor(_watchedGuest);
-        _frontgroundView->hide();
-        _watchedGuest->stopRender();
-    }
+    void hideVideoAction() { (void)sellerService().disableVideoFor(sellerService().watchedGuest()); }
 
     void doHandAction(RoomMember& guest) {
         guest.mutedRequest = !guest.mutedRequest;
@@ -120,7 +115,6 @@ private:
     }
 
     Refs<RoomMember> _shownGuests;
-    Ref<RoomMember> _watchedGuest;
     Outlets<View> _avatarViews{this, "avatarViews"};
     Outlets<Button> _avatarBtns{this, "avatarBtns"};
     Outlets<Label> _nameLabels{this, "nameLabels"};

@@ -16,6 +16,11 @@ void post(const char* name, const Json& info, uintptr_t cookie = 0) {
     MainQueue::post([=] { rtc::NotificationCenter::shared().post({name, cookie, info}); });
 }
 
+/// It says who has asked.
+std::string roomUri() {
+    return "room/" + ModelCenter::sharedCenter().loginUser()->userId().toStdString();
+}
+
 std::string uriOf(const QString& userId) {
     return "[username:" + userId.toStdString() + "@fake.test]";
 }
@@ -49,7 +54,7 @@ int FakeConference::confCreate(uintptr_t newCookie, const std::string&, const st
         return Refused;
     cookie = newCookie;
     createParameters = Json::parse(parameters).value();
-    answer(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, "room"}, {MtcConfNumberKey, ++_number}}), cookie);
+    answer(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, roomUri()}, {MtcConfNumberKey, ++_number}}), cookie);
     return 0;
 }
 
@@ -62,13 +67,13 @@ int FakeConference::confQuery(uintptr_t newCookie, int64_t number) {
     if (fails || number != _number)
         answer(MtcConfQueryDidFailNotification, Json::object({{MtcConfReasonKey, int(reason)}}), cookie);
     else
-        answer(MtcConfQueryOkNotification, Json::object({{MtcConfUriKey, "room"}}), cookie);
+        answer(MtcConfQueryOkNotification, Json::object({{MtcConfUriKey, roomUri()}}), cookie);
     return 0;
 }
 
-MTC_CONF_ID FakeConference::confJoin(const std::string&, const std::string& password) {
-    const QString userId = ModelCenter::sharedCenter().loginUser()->userId();
-    if (members.contains(userId))
+MTC_CONF_ID FakeConference::confJoin(const std::string& uri, const std::string& password) {
+    const QString userId = QString::fromStdString(uri.substr(uri.find('/') + 1));
+    if (const auto found = members.find(userId); found != members.end() && !found->second.isLost)
         return MTC_CONF_NONE;
     if (refusesJoins || password != createParameters[MtcConfPasswordKey].asString(password)) {
         post(MtcConfJoinDidFailNotification, about(userId, ++_lastId));
@@ -85,7 +90,7 @@ MTC_CONF_ID FakeConference::confJoin(const std::string&, const std::string& pass
 template <class Change>
 int FakeConference::change(MTC_CONF_ID id, Change change) {
     const auto found = std::ranges::find_if(members, [id](const auto& entry) { return entry.second.id == id; });
-    if (found == members.end())
+    if (found == members.end() || found->second.isLost)
         return Refused;
     change(QString(found->first), found->second);
     return 0;

@@ -10,7 +10,7 @@
 namespace mirovo {
 
 /// One conference without media, for any number of members in one process: the real stack is one user to a process.
-/// Whoever is logged in to the app at a join is the one who joins.
+/// Whoever is logged in to the app when the room is asked for is the one who joins.
 class FakeConference : public ConferenceApi {
 public:
     struct Member {
@@ -19,6 +19,7 @@ public:
         /// What the others have asked the room to pass on of this member.
         uint32_t forwarded = 0;
         std::string camera{};
+        bool isLost = false;
     };
 
     static constexpr auto DeliveryUser = "delivery";
@@ -26,6 +27,8 @@ public:
     /// Somebody on another phone.
     void add(const QString& userId);
     void remove(const QString& userId, MTC_CONF_REASON reason = MTC_CONF_REASON_LEFT);
+    /// The member's phone is dead. The others hear of it at `remove`, or when the user joins again.
+    void lose(const QString& userId) { members.at(userId).isLost = true; }
     /// The conference is gone, as after a day without members.
     void forget() { ++_number; }
 

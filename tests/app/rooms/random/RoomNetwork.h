@@ -1,0 +1,63 @@
+#pragma once
+
+#include "app/base/MainQueue.h"
+#include "peers/roomsocket/RoomRelay.h"
+#include "rtc/src/util/JsonFramer.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include <deque>
+
+namespace mirovo {
+
+/// The room socket's server behind networks as phones have them: messages come late or twice, connections drop, and the
+/// server may hear of that only later. It serves on the main loop, so a test decides what happens before what.
+class RoomNetwork {
+public:
+    enum class Reach {
+        Good,
+        Late, ///< What the phone sends and gets waits until this ends.
+        None, ///< Its connections end as soon as they log in.
+    };
+
+    /// The app's settings lead here from now on.
+    RoomNetwork();
+    ~RoomNetwork();
+
+    /// For the phones of that user.
+    void setReach(const QString& userId, Reach reach);
+    /// From now on that user gets everything twice, or no more.
+    void setTwofold(const QString& userId, bool isTwofold) { _users[userId].isTwofold = isTwofold; }
+    /// Ends the user's connections. The others learn of it after `delay`, as when a phone has vanished.
+    void drop(const QString& userId, MainQueue::Duration delay);
+
+private:
+    struct User {
+        Reach reach = Reach::Good;
+        bool isTwofold = false;
+    };
+    struct Link {
+        QTcpSocket* socket;
+        rtc::JsonFramer framer{};
+        QString userId{};
+        std::deque<rtc::Json> sent{};
+        QByteArray underWay{};
+    };
+    using Connection = peers::RoomRelay::Connection;
+
+    void accept();
+    void read(Connection connection);
+    void receive(Connection connection, const rtc::Json& object);
+    void deliver(const std::vector<peers::RoomRelay::Delivery>& deliveries);
+    void close(Connection connection, MainQueue::Duration delay = {});
+
+    QTcpServer _server;
+    peers::RoomRelay _relay;
+    Connection _lastConnection = 0;
+    std::map<Connection, Link> _links;
+    std::map<QString, User> _users;
+    DisposeBag _bag;
+};
+
+} // namespace mirovo
