@@ -75,7 +75,8 @@ protected:
     /// The last step of entering.
     virtual void prepareRoom();
     /// Somebody is on the room socket, and may have missed or outlived what was said before: a member who has just
-    /// logged in, or each who is there when we have. All who come or come back lead here, so nothing is repeated elsewhere.
+    /// logged in, or each who is there when we have. All who come or come back lead here, so nothing is repeated
+    /// elsewhere.
     virtual void tellHowThingsStand(const Ref<RoomMember>& member) = 0;
     /// Whether the screens are to get the message.
     virtual bool handleMessage(const RoomMessage& message);

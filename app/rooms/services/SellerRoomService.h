@@ -68,8 +68,8 @@ private:
     void notify(RoomAction action, qint64 content = 0) { (void)sayToAll(action, content); }
 
     bool _hasNewConference = false;
-    /// The API server may have recorded a pause, or its end, whose answer or echo was lost, or came too late for the login
-    /// that had asked. After 15 minutes of a pause nobody gets in.
+    /// The API server may have recorded a pause, or its end, whose answer or echo was lost, or came too late for the
+    /// login that had asked. After 15 minutes of a pause nobody gets in.
     bool _isRecordInDoubt = false;
     bool _sendEndSoon = false;
     /// Who was last told to send video, and not to stop since.

@@ -735,6 +735,9 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
 
     guest.reset();
     guest = watchGuest();
+    user.back();
+    user.tap("回到房间");
+    EXPECT_TRUE(user.sees("关闭视频")) << "the guest is still on camera";
     guest.reset();
     ASSERT_TRUE(runUntil([&] { return !host->member(Guest.id)->isOnSocket(); }));
     user.tap("hideVideoBtn");

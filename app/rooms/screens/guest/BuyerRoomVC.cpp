@@ -31,8 +31,9 @@ private:
         _handleBtn->setImage(imageNamed(image));
         _handleBtn->setEnabled(state != SpeakState::Requested);
         _handleLabel->setText(caption);
-        _expiry =
-            state == SpeakState::Requested ? MainQueue::after(RequestLifetime, [this] { buyerService().lowerHand(); }) : Disposable();
+        _expiry = state == SpeakState::Requested
+                      ? MainQueue::after(RequestLifetime, [this] { buyerService().lowerHand(); })
+                      : Disposable();
     }
 
     // The state changes when the message comes back from the room socket.

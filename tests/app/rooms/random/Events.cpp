@@ -29,14 +29,18 @@ void RandomMeeting::makeEvents() {
         note(phone.name + " leaves");
         leave(phone);
     });
-    add(8, [](const Phone& phone) { return phone.isInRoom() && !phone.isInMeeting(); }, [this](Phone& phone) {
-        note(phone.name + " has read why it is over, and leaves");
-        leave(phone);
-    });
+    add(
+        8, [](const Phone& phone) { return phone.isInRoom() && !phone.isInMeeting(); },
+        [this](Phone& phone) {
+            note(phone.name + " has read why it is over, and leaves");
+            leave(phone);
+        });
     add(2, isIn, [this](Phone& phone) {
         const int silence = _dice.between(1, 50), delay = _dice.between(0, 20);
         note(QString("%1's app dies; the conference notices after %2 s, the socket's server after %3 s")
-                 .arg(phone.name).arg(silence).arg(delay));
+                 .arg(phone.name)
+                 .arg(silence)
+                 .arg(delay));
         _network.drop(phone.userId, std::chrono::seconds(delay));
         if (_conference.members.contains(phone.userId)) {
             _conference.lose(phone.userId);
@@ -58,17 +62,19 @@ void RandomMeeting::makeEvents() {
         _api.misbehave(ChangePath, peers::Fault::cut().once());
         useClock(", but the service isn't reached");
     });
-    add(1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() != RoomState::Idle; },
+    add(
+        1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() != RoomState::Idle; },
         [this](Phone&) {
             const QDateTime now = ServiceClock::now();
             const bool isPaused = host().state() == RoomState::Paused;
             const Ref<Room> room = record();
-            support::await(room->timeInfo()->updateTimePauseTime({}, isPaused ? QDateTime() : now,
-                                                                 isPaused ? now : QDateTime()));
+            support::await(
+                room->timeInfo()->updateTimePauseTime({}, isPaused ? QDateTime() : now, isPaused ? now : QDateTime()));
             _api.misbehave(ChangePath, peers::Fault::cut().once());
             useClock(", but the service's answer is lost");
         });
-    add(1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() == RoomState::Paused; },
+    add(
+        1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() == RoomState::Paused; },
         [this](Phone&) {
             note("15 minutes pass");
             pass(900);
@@ -84,14 +90,18 @@ void RandomMeeting::makeEvents() {
         note(QString("the host %1 %2").arg(isSpeaking ? "takes the floor from" : "gives the floor to", phone.name));
         (void)(isSpeaking ? host().rejectSpeakFor(guest) : host().agreeSpeakFor(guest));
     });
-    add(3, [=, this](const Phone& phone) { return isShown(phone) && !host().watchedGuest(); }, [this](Phone& phone) {
-        note("the host watches " + phone.name);
-        (void)host().enableVideoFor(host().member(phone.userId));
-    });
-    add(4, [=, this](const Phone& phone) { return isHosting(phone) && host().watchedGuest(); }, [this](Phone&) {
-        note("the host closes the view");
-        (void)host().disableVideoFor(host().watchedGuest());
-    });
+    add(
+        3, [=, this](const Phone& phone) { return isShown(phone) && !host().watchedGuest(); },
+        [this](Phone& phone) {
+            note("the host watches " + phone.name);
+            (void)host().enableVideoFor(host().member(phone.userId));
+        });
+    add(
+        4, [=, this](const Phone& phone) { return isHosting(phone) && host().watchedGuest(); },
+        [this](Phone&) {
+            note("the host closes the view");
+            (void)host().disableVideoFor(host().watchedGuest());
+        });
     add(2, isInGroup, [this](Phone& phone) {
         const SpeakState state = phone.service->myself()->speakState();
         if (state == SpeakState::Requested)
@@ -114,7 +124,10 @@ void RandomMeeting::makeEvents() {
     });
     add(4, isIn, [this](Phone& phone) {
         const int outage = _dice.oneIn(2) ? 0 : _dice.between(1, 30), delay = _dice.oneIn(2) ? 0 : _dice.between(1, 20);
-        note(QString("%1's socket drops for %2 s; the server notices after %3 s").arg(phone.name).arg(outage).arg(delay));
+        note(QString("%1's socket drops for %2 s; the server notices after %3 s")
+                 .arg(phone.name)
+                 .arg(outage)
+                 .arg(delay));
         _network.drop(phone.userId, std::chrono::seconds(delay));
         if (outage == 0)
             return;

@@ -63,6 +63,8 @@ std::optional<QString> RandomMeeting::run() {
 
 void RandomMeeting::note(const QString& text) {
     _journal << QString("%1 s  %2").arg(_time, 5).arg(text);
+    if (qEnvironmentVariableIsSet("MIROVO_MEETING_SEED"))
+        std::fprintf(stderr, "%s\n", qUtf8Printable(_journal.last()));
 }
 
 // Time
@@ -130,8 +132,8 @@ void RandomMeeting::enter(Phone& phone) {
     if (isHost(phone))
         phone.service = std::make_shared<SellerRoomService>(MeetingOrderId, *phone.connection);
     else
-        phone.service = std::make_shared<BuyerRoomService>(BuyerRoomService::Options{_isForTwo, MeetingOrderId},
-                                                           *phone.connection);
+        phone.service =
+            std::make_shared<BuyerRoomService>(BuyerRoomService::Options{_isForTwo, MeetingOrderId}, *phone.connection);
     phone.isEntering = true;
     const auto isIn = [this, &phone, room] {
         note(phone.name + " is in");

@@ -10,8 +10,9 @@
 
 namespace mirovo {
 
-/// A meeting of a host and two guests, or one, in which chance decides what happens, to whom, and when. The services and
-/// screens are the app's own. Now and then it is left in peace, and then everybody must see, hear and read what is so.
+/// A meeting of a host and two guests, or one, in which chance decides what happens, to whom, and when. The services
+/// and screens are the app's own. Now and then it is left in peace, and then everybody must see, hear and read what is
+/// so.
 class RandomMeeting {
 public:
     explicit RandomMeeting(unsigned seed);
@@ -71,7 +72,8 @@ private:
     void checkRecord();
     void expect(bool holds, const QString& fault);
     void expectSending(const Phone& phone, uint32_t media);
-    void expectTip(const Phone& phone, const QString& tip);
+    /// Empty when the label doesn't show.
+    void expectText(const Phone& phone, const char* labelName, const QString& text);
 
     monkey::Dice _dice;
     const bool _isForTwo;

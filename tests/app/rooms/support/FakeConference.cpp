@@ -54,7 +54,8 @@ int FakeConference::confCreate(uintptr_t newCookie, const std::string&, const st
         return Refused;
     cookie = newCookie;
     createParameters = Json::parse(parameters).value();
-    answer(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, roomUri()}, {MtcConfNumberKey, ++_number}}), cookie);
+    answer(MtcConfCreateOkNotification, Json::object({{MtcConfUriKey, roomUri()}, {MtcConfNumberKey, ++_number}}),
+           cookie);
     return 0;
 }
 
