@@ -62,10 +62,7 @@ void EchoCanceller::process(Frame& microphone) {
             _state.passFarSpeech();
         _gate.listen(microphone);
     }
-    lookForEcho();
-    if (_state.phase() == EchoState::Sought && _assumedDelayMs > 0)
-        learnAt(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs);
-
+    act(lookForEcho());
     if (EchoPath* path = _state.path()) {
         cancel(*path, microphone);
         return;
@@ -87,7 +84,8 @@ void EchoCanceller::cancel(EchoPath& path, Frame& microphone) {
         return;
     }
     const Event event = observe(path);
-    act(event, path, left);
+    learn(path, event, left);
+    act(event);
 
     // What was predicted for an echo that is no more would itself be heard as one.
     const bool isGone = _state.phase() == EchoState::Gone;
@@ -122,37 +120,46 @@ EchoCanceller::Event EchoCanceller::observe(EchoPath& path) {
 
     // The filter can't correct this by itself, since it takes the rest of such an echo for a near end.
     if (isLongKnown(path) && _nearEnd.verdict() == NearEnd::Verdict::Talks && path.filter.missedEcho().isCertain())
-        return Event::OtherPath;
+        return {Event::OtherPath, double(path.place.echoLag())};
     if (path.loudness.change())
-        return Event::OtherLoudness;
+        return {Event::OtherLoudness};
     if (path.phases.hold())
-        return Event::AsPredicted;
+        return {Event::AsPredicted};
     if (path.phases.fail())
-        return path.absence.isCertain() ? Event::Absent : Event::Elsewhere;
-    return Event::Nothing;
+        return {path.absence.isCertain() ? Event::Absent : Event::Elsewhere};
+    return {};
 }
 
-void EchoCanceller::act(Event event, EchoPath& path, const EchoFilter::Block& left) {
+void EchoCanceller::learn(EchoPath& path, const Event& event, const EchoFilter::Block& left) {
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
-    if (event == Event::AsPredicted || _state.phase() == EchoState::Learning)
+    if (event.kind == Event::AsPredicted || _state.phase() == EchoState::Learning)
         path.filter.learn(left);
-    else if (event == Event::Elsewhere)
+    else if (event.kind == Event::Elsewhere)
         path.filter.lookForMissedEcho(left);
-    switch (event) {
+    if (event.kind == Event::AsPredicted)
+        _curve.learn();
+}
+
+void EchoCanceller::act(const Event& event) {
+    EchoPath* path = _state.path();
+    switch (event.kind) {
     case Event::Nothing:
         break;
     case Event::AsPredicted:
         _state.showRight();
-        path.rightUntil = _microphone.end();
-        _curve.learn();
+        path->rightUntil = _microphone.end();
         break;
     case Event::OtherLoudness:
-        path.filter.scale(*path.loudness.change());
-        path.filter.expectChange(LikelyChange);
-        path.loudness.restart();
+        path->filter.scale(*path->loudness.change());
+        path->filter.expectChange(LikelyChange);
+        path->loudness.restart();
         break;
     case Event::OtherPath:
-        learnAt(path.place.echoLag());
+        learnAt(std::llround(event.lag));
+        break;
+    case Event::Moved:
+        _state.showFound();
+        moveTo(*path, event.lag);
         break;
     case Event::Elsewhere:
         _state.showWrong();
@@ -163,10 +170,10 @@ void EchoCanceller::act(Event event, EchoPath& path, const EchoFilter::Block& le
     }
 }
 
-ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard, Event event) const {
+ResidualEchoGate::Near EchoCanceller::nearEndIn(const Frame& heard, const Event& event) const {
     using enum ResidualEchoGate::Near;
     const EchoPath& path = *_state.path();
-    if (event == Event::OtherPath)
+    if (event.kind == Event::OtherPath)
         return InDoubt;
     // What goes with the played sound may be an echo by other reflections, before that is certain.
     const bool mayBeEcho = isLongKnown(path) && path.filter.missedEcho().isLikely();
@@ -196,41 +203,55 @@ bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
     return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb + EchoMarginDb;
 }
 
-void EchoCanceller::lookForEcho() {
+EchoCanceller::Event EchoCanceller::lookForEcho() {
     const int64_t frame = _microphone.end() / FrameSamples;
     EchoPath* path = _state.path();
-    EchoPath* known = _state.knowsPath() ? path : nullptr;
     // A jump is mostly a small one, which is found sooner by itself than among all delays.
-    if (known && known->phases.fail() && !_state.isMissed() && frame % FramesBetweenSearches == FollowPhase)
-        follow(*known, known->place.lag);
-    const bool certain = path && path->phases.hold();
-    if (frame % (certain ? FramesBetweenChecks : FramesBetweenSearches) != 0)
-        return;
-    const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone);
-    if (!found)
-        return;
-    if (found->certain)
-        _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
+    const bool isLost = _state.knowsPath() && !_state.isMissed() && path->phases.fail();
+    if (isLost && frame % FramesBetweenSearches == FollowPhase)
+        if (const std::optional<double> lag = findKnown(*path, path->place.lag))
+            return {Event::Moved, *lag};
+
+    const bool isRight = path && path->phases.hold();
+    if (frame % (isRight ? FramesBetweenChecks : FramesBetweenSearches) == 0)
+        if (const std::optional<DelayEstimator::Finding> found = _delayEstimator.look(_speaker, _microphone)) {
+            if (found->certain)
+                _measured = Delay{int(delayOf(found->lag) / SamplesPerMs), _delayEstimator.spread() / SamplesPerMs};
+            if (const Event event = judge(*found); event.kind != Event::Nothing)
+                return event;
+        }
+    if (_state.phase() == EchoState::Sought && _assumedDelayMs > 0)
+        return {Event::OtherPath, double(_speaker.end() - _microphone.end() - _assumedDelayMs * SamplesPerMs)};
+    return {};
+}
+
+EchoCanceller::Event EchoCanceller::judge(const DelayEstimator::Finding& found) {
+    const Event otherPath{found.certain ? Event::OtherPath : Event::Nothing, double(found.lag)};
+    EchoPath* path = _state.path();
+    if (!path)
+        return otherPath;
     // Of two speakers the path may know the second. What the first makes comes before the reference, and stays.
-    if (certain && found->certain && found->lag > std::llround(path->place.lag))
-        return learnAt(found->lag);
-    // Before a known echo is due, as at the far end's first word after a pause, all that is heard may be the near end.
-    const bool isDue = !known || _state.isMissed() || known->phases.fail();
-    if (certain || !isDue || (known && follow(*known, double(found->lag + known->place.lead))))
-        return;
-    const bool moved = !path || std::abs(path->place.echoLag() - found->lag) > MayMove;
-    // Looks from before then may be at an echo that the path explains, as at a second speaker's.
-    const int64_t since = path ? std::max(path->place.since, path->rightUntil) : 0;
-    const bool isSettled = _microphone.end() - since > SettlingTime;
+    if (path->phases.hold())
+        return found.lag > std::llround(path->place.lag) ? otherPath : Event{};
+    if (_state.knowsPath()) {
+        // Before a known echo is due, as at the far end's first word after a pause, all that is heard may be the near
+        // end.
+        if (!_state.isMissed() && !path->phases.fail())
+            return {};
+        if (const std::optional<double> lag = findKnown(*path, double(found.lag + path->place.lead)))
+            return {Event::Moved, *lag};
+    }
     // It may come when it should, but by other reflections, as after the phone has been moved.
-    const bool hasOtherPath = known && known->filter.missedEcho().isLasting();
-    if (found->certain && (moved ? isSettled : hasOtherPath))
-        learnAt(found->lag);
+    if (std::abs(path->place.echoLag() - found.lag) <= MayMove)
+        return _state.knowsPath() && path->filter.missedEcho().isLasting() ? otherPath : Event{};
+    // Looks from before then may be at an echo that the path explains, as at a second speaker's.
+    const int64_t since = std::max(path->place.since, path->rightUntil);
+    return _microphone.end() - since > SettlingTime ? otherPath : Event{};
 }
 
 /// Looks in the newest sound for the echo that the known path would make with this lag, or one that differs by up to
-/// 100 ms. If it is there, its lag is taken over.
-bool EchoCanceller::follow(EchoPath& path, double lag) {
+/// 100 ms, and gives the lag at which it is there.
+std::optional<double> EchoCanceller::findKnown(EchoPath& path, double lag) {
     constexpr int HeardFrames = 6;
     constexpr int ReachFrames = 10;
     constexpr size_t HeardLength = size_t{HeardFrames} * FrameSamples;
@@ -240,29 +261,31 @@ bool EchoCanceller::follow(EchoPath& path, double lag) {
         _finder.find(_microphone.range(_microphone.end() - int64_t{HeardLength}, HeardLength),
                      predictPast(filter, lag + Reach, HeardFrames + 2 * ReachFrames));
     if (!place)
-        return false;
+        return {};
     const double newLag = lag + *place - Reach;
     // A near talker may sound like it once, but not twice at the same place.
     const double lastFoundLag = std::exchange(path.foundLag, newLag).value_or(newLag + 2 * MayMove);
     if (_state.phase() == EchoState::Gone && std::abs(newLag - lastFoundLag) > MayMove)
-        return false;
-    _state.showFound();
-    const double move = std::abs(newLag - path.place.lag);
-    // The filter learns so small a move by itself.
-    if (move < 1)
-        return true;
+        return {};
     // What hasn't been played yet can't be read.
     if (delayOf(std::llround(newLag)) < 0)
-        return false;
+        return {};
+    return newLag;
+}
+
+void EchoCanceller::moveTo(EchoPath& path, double lag) {
+    const double move = std::abs(lag - path.place.lag);
+    // The filter learns so small a move by itself.
+    if (move < 1)
+        return;
     if (move > MayMove) {
         path.place.since = _microphone.end();
         _driftEstimator.restart();
     }
-    path.place.lag = newLag;
-    predictPast(path.filter, newLag, 0);
+    path.place.lag = lag;
+    predictPast(path.filter, lag, 0);
     path.filter.expectChange(LikelyChange);
     path.phases.restart();
-    return true;
 }
 
 std::vector<float> EchoCanceller::predictPast(EchoFilter& filter, double lag, int frames) const {

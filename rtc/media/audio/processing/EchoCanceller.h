@@ -37,27 +37,38 @@ public:
     std::optional<Delay> delay() const { return _measured; }
 
 private:
-    /// What a frame shows of an echo whose place has been found.
-    enum class Event {
-        Nothing,       ///< too little of it is due to tell
-        AsPredicted,   ///< the path is learnt further
-        OtherLoudness, ///< it is as predicted, but louder or quieter: the path is scaled
-        OtherPath,     ///< it comes when it should, but by other reflections: the path is learnt anew
-        Elsewhere,     ///< it isn't where it was predicted: the path is kept, and looked for at other places
-        Absent,        ///< the microphone is quieter than it would be: nothing is removed until it has come back
+    /// What has been seen of the echo.
+    struct Event {
+        enum Kind {
+            Nothing,       ///< too little of it is due to tell
+            AsPredicted,   ///< the path is learnt further
+            OtherLoudness, ///< it is as predicted, but louder or quieter: the path is scaled
+            OtherPath,     ///< it comes from `lag` by a path that isn't known: that is learnt from the beginning
+            Moved,         ///< the known path makes it, but from `lag`: the path is kept
+            Elsewhere,     ///< it isn't where it was predicted: it is looked for at other places
+            Absent,        ///< the microphone is quieter than it would be: nothing is removed until it has come back
+        };
+        Kind kind = Nothing;
+        /// That of the echo for `OtherPath`, and of the filter's reference for `Moved`.
+        double lag = 0;
     };
 
-    void lookForEcho();
-    bool follow(EchoPath& path, double lag);
+    // These only look.
+    Event lookForEcho();
+    Event judge(const DelayEstimator::Finding& found);
+    std::optional<double> findKnown(EchoPath& path, double lag);
+    Event observe(EchoPath& path);
+    /// All that an event changes is changed here.
+    void act(const Event& event);
     void learnAt(int64_t echoLag);
+    void moveTo(EchoPath& path, double lag);
     /// The power of all that was heard of late, for each of what would be its source.
     float mostCoupling(int64_t echoLag) const;
 
     void cancel(EchoPath& path, Frame& microphone);
     EchoFilter::Block predict(EchoPath& path, const Frame& heard);
-    Event observe(EchoPath& path);
-    void act(Event event, EchoPath& path, const EchoFilter::Block& left);
-    ResidualEchoGate::Near nearEndIn(const Frame& heard, Event event) const;
+    void learn(EchoPath& path, const Event& event, const EchoFilter::Block& left);
+    ResidualEchoGate::Near nearEndIn(const Frame& heard, const Event& event) const;
     /// So recently that its echo may be due.
     bool hasFarEndSpoken() const;
     bool isLouderThanAnyEcho(const Frame& heard) const;
