@@ -41,7 +41,7 @@ void Ear::play(bool isMeasured) {
 
 void Ear::report(const std::string& line) const {
     bench::report(line + ".sound_delay", bench::percentile(_delaysMs, 0.5), "ms");
-    bench::report(line + ".concealed", concealedPercent(0, _concealedMs.size()), "%");
+    bench::report(line + ".concealed", concealedPercent(), "%");
     constexpr size_t Minute = 60'000 / FrameMs;
     double worst = 0;
     for (size_t from = 0; from + Minute <= _concealedMs.size(); from += Minute)

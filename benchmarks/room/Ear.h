@@ -13,6 +13,8 @@ public:
     /// Call it every 10 ms.
     void play(bool isMeasured);
     void report(const std::string& line) const;
+    /// Of all that was measured.
+    double concealedPercent() const { return concealedPercent(0, _concealedMs.size()); }
 
 private:
     double concealedPercent(size_t from, size_t frames) const;

@@ -2,7 +2,7 @@
 
 using namespace std::chrono_literals;
 
-Meeting::Meeting(bool withCameras) {
+Meeting::Meeting(bool withCameras, uint32_t lossSeed) : _meeting({}, lossSeed) {
     setCameras(withCameras);
     _host.SubscribeVideos("r", {{"guest", 2, 14}});
     _guest.SubscribeVideos("r", {{"host", 2, 14}});

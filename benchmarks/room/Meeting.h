@@ -9,7 +9,7 @@ inline constexpr int OneWayMs = 25;
 /// A host, and a guest whose link is the bad one. Both speak, and watch each other's picture.
 class Meeting {
 public:
-    explicit Meeting(bool withCameras = true);
+    explicit Meeting(bool withCameras = true, uint32_t lossSeed = 1);
 
     void setCameras(bool areOn);
 
@@ -19,6 +19,7 @@ public:
 
     support::TestClient& host() { return _host; }
     support::TestClient& guest() { return _guest; }
+    const Ear& hostsEar() const { return _hostsEar; }
 
 private:
     support::SimulatedMeeting _meeting;

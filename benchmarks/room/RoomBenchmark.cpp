@@ -5,6 +5,7 @@
 #include "benchmarks/room/Picture.h"
 #include "benchmarks/room/SharedLink.h"
 #include "benchmarks/room/SlowLinks.h"
+#include "benchmarks/room/WeakUplink.h"
 #include "benchmarks/support/Report.h"
 
 using namespace std::chrono_literals;
@@ -59,6 +60,7 @@ int main(int argc, char** argv) {
                              {"loss20", [] { measureLoss(20); }},
                              {"narrow", measureNarrow},
                              {"shared", measureSharedLink},
+                             {"weak", measureWeakUplink},
                              {"stalls", measureStalls},
                              {"farther", measureFartherNetwork},
                              {"sound", measureSoundAlone},

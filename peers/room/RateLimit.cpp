@@ -180,13 +180,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
         const uint32_t fallen = std::min(uint32_t(Fall * _rate), belowArriving(intervalMs));
         _carried = uint32_t(fallen / Fall);
         _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));
-        if (_sinceFall.elapsed() > _pauseMs + ClimbMs)
-            _pauseMs = ShortestPauseMs;
-        else if (_sinceFall.elapsed() > _pauseMs)
-            _pauseMs = std::min(2 * _pauseMs, LongestPauseMs);
-        _sinceFall.restart();
-        // The queue takes two intervals to drain.
-        _fresh = -2;
+        beginPause();
     } else if (_sinceFall.elapsed() > _pauseMs) {
         _rate = std::min(ceiling(), uint32_t(Climb * _rate));
     }
@@ -195,7 +189,7 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
 void RateLimit::fallBelow(uint32_t arriving) {
     if (isQueueOfOthers())
         return;
-    _queue = {_newestDelay, arriving, _rate};
+    _queue = {_newestDelay, uint32_t(Fall * arriving), _rate};
     fallTo(uint32_t(MuchLess * arriving));
 }
 
@@ -206,8 +200,16 @@ void RateLimit::fallTo(uint32_t rate) {
     _rate = rate;
     _carried = rate + rate / 2;
     _trial.reset();
-    _pauseMs = ShortestPauseMs;
+    beginPause();
+}
+
+void RateLimit::beginPause() {
+    if (_sinceFall.elapsed() > _pauseMs + ClimbMs)
+        _pauseMs = ShortestPauseMs;
+    else if (_sinceFall.elapsed() > _pauseMs)
+        _pauseMs = std::min(2 * _pauseMs, LongestPauseMs);
     _sinceFall.restart();
+    // The queue takes two intervals to drain.
     _fresh = -2;
 }
 

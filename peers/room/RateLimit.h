@@ -74,6 +74,8 @@ private:
     void checkQueue(uint32_t arriving);
     uint32_t belowArriving(int64_t intervalMs) const;
     uint32_t ceiling() const;
+    /// After every fall, whatever has caused it.
+    void beginPause();
 
     const uint32_t _highest;
     uint32_t _rate;

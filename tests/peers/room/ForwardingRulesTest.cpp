@@ -176,6 +176,28 @@ TEST(RateLimit, ClimbsBeyondWhatTheLinkCarriedOnceShortQueuesCeaseOrAfterALongTi
     EXPECT_EQ(limitAfter(40s, 60), 1'000'000);
 }
 
+TEST(RateLimit, WaitsLongerAfterEachJamThatFollowsAClimb) {
+    rtc::DrivenClock clock;
+    RateLimit limit(1'000'000);
+    /// How long the limit stays after a fall.
+    const auto pause = [&] {
+        limit.fallBelow(limit.rate());
+        const uint32_t fallen = limit.rate();
+        int seconds = 0;
+        for (; limit.rate() == fallen; ++seconds)
+            for (int report = 0; report < 5; ++report) {
+                clock.advance(200ms);
+                limit.addBytes(1000);
+                limit.addDelay(0);
+                limit.update();
+            }
+        return seconds;
+    };
+    const int first = pause();
+    EXPECT_GE(pause(), 2 * first - 2);
+    EXPECT_GE(pause(), 4 * first - 4);
+}
+
 TEST(MemberLink, AClockThatIsSetMakesNoQueue) {
     using namespace rtc::qod;
     rtc::DrivenClock clock;
