@@ -94,10 +94,10 @@ int RateLimit::lossPercent(int64_t leastPackets) const {
     return int(100 * lost / std::max(expected, leastPackets));
 }
 
-bool RateLimit::isCongested() const {
+bool RateLimit::isLossHeavy() const {
     // A fall for a loss that may be the link's own is judged before the next.
     const int borne = _trial ? MostOwnLossPercent : _ownLossPercent + HeavyLossPercent;
-    return (_queueStands && !isQueueOfOthers()) || lossPercent(EnoughForFall) > borne;
+    return lossPercent(EnoughForFall) > borne;
 }
 
 bool RateLimit::isQueueOfOthers() const {
@@ -118,23 +118,40 @@ void RateLimit::learnOwnLoss() {
     }
 }
 
-// A queue is gone soon after much less is sent. Where it has only changed, somebody else fills the link, as with an
-// upload, and whoever sends less leaves them the more. Where it hasn't even become shorter, it is none: the member has
-// gone over to a network that is farther away.
-void RateLimit::checkQueue(uint32_t arriving) {
-    if (!_queueStands) {
-        _queue.reset();
-    } else if (!_queue) {
-        _queue = {_newestDelay, arriving, _rate};
-    } else if (arriving < MuchLess * _queue->arriving) {
-        if (_past.front().leastDelay > _queue->delay - ShortQueueMs)
-            forgetDelays();
-        else
-            _sinceQueueOfOthers.emplace();
-        _rate = _queue->rateBefore;
-        _carried = _highest;
-        _queue.reset();
+RateLimit::QueueKind RateLimit::kindOfQueue(uint32_t belowArriving) const {
+    if (!_queueStands)
+        return QueueKind::None;
+    if (_past.front().leastDelay == UnknownDelay)
+        return QueueKind::Unheard;
+    // The member's own is gone soon after much less is sent.
+    if (_queue && belowArriving < MuchLess * _queue->belowArriving)
+        return _past.front().leastDelay > _queue->delay - ShortQueueMs ? QueueKind::LongerWay : QueueKind::Others;
+    return isQueueOfOthers() ? QueueKind::StillOthers : QueueKind::Own;
+}
+
+void RateLimit::followQueue(QueueKind kind, uint32_t belowArriving) {
+    switch (kind) {
+    case QueueKind::None:
+    case QueueKind::Unheard:
+        return _queue.reset();
+    case QueueKind::Own:
+    case QueueKind::StillOthers:
+        if (!_queue)
+            _queue = {_newestDelay, belowArriving, _rate};
+        return;
+    case QueueKind::Others:
+        _sinceQueueOfOthers.emplace();
+        return takeBackFall();
+    case QueueKind::LongerWay:
+        forgetDelays();
+        return takeBackFall();
     }
+}
+
+void RateLimit::takeBackFall() {
+    _rate = _queue->rateBefore;
+    _carried = _highest;
+    _queue.reset();
 }
 
 uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
@@ -159,25 +176,26 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
         return;
     _past.push_front(std::exchange(_current, {}));
     _past.resize(std::min(_past.size(), KeptIntervals));
-    // In an outage nothing tells of the queue.
-    _queueStands = _queueStands && _past.front().leastDelay != UnknownDelay;
+    const uint32_t arriving = belowArriving(intervalMs);
+    const QueueKind queue = kindOfQueue(arriving);
+    _queueStands = _queueStands && queue != QueueKind::Unheard;
     _fresh = std::min(_fresh + 1, LossIntervals);
     if (_fresh <= 0) {
         // The fall may have been reckoned from an interval in which the link was still wide for a while.
         const int borne = _ownLossPercent + HeavyLossPercent;
         if (!_trial && 100 * _past.front().lost > borne * _past.front().expected)
-            _rate = std::clamp(belowArriving(intervalMs), Lowest, _rate);
+            _rate = std::clamp(arriving, Lowest, _rate);
         return;
     }
 
     learnOwnLoss();
-    checkQueue(belowArriving(intervalMs));
-    if (isCongested()) {
+    followQueue(queue, arriving);
+    if (queue == QueueKind::Own || isLossHeavy()) {
         if (_queueStands)
             _trial.reset();
         else if (!_trial && lossPercent() <= MostOwnLossPercent)
             _trial = {_rate, lossPercent()};
-        const uint32_t fallen = std::min(uint32_t(Fall * _rate), belowArriving(intervalMs));
+        const uint32_t fallen = std::min(uint32_t(Fall * _rate), arriving);
         _carried = uint32_t(fallen / Fall);
         _rate = std::max(Lowest, std::clamp(receiversEstimate.value_or(fallen), fallen / 4 * 3, fallen));
         beginPause();

@@ -58,20 +58,33 @@ private:
         int lossPercent = 0;
     };
 
+    /// What makes the packets late. A clock that has been set shows at once, by the other direction: see addDelay().
+    enum class QueueKind {
+        None,
+        Own,         ///< the only one that lowers the limit
+        Others,      ///< changes when the member sends much less, but stands: another transfer takes what it is left
+        StillOthers, ///< stands soon after another transfer was found
+        LongerWay,   ///< stays as long when the member sends much less: another network, farther away
+        Unheard,     ///< in an outage nothing tells of it
+    };
+
     /// As it was when it first lowered the limit.
     struct Queue {
         int32_t delay = 0;
-        uint32_t arriving = 0;
+        uint32_t belowArriving = 0;
         uint32_t rateBefore = 0;
     };
 
     /// As if at least so many packets had been expected.
     int lossPercent(int64_t leastPackets) const;
     int64_t emptyLinkDelay() const;
-    bool isCongested() const;
+    bool isLossHeavy() const;
     bool isQueueOfOthers() const;
     void learnOwnLoss();
-    void checkQueue(uint32_t arriving);
+    QueueKind kindOfQueue(uint32_t belowArriving) const;
+    void followQueue(QueueKind kind, uint32_t belowArriving);
+    void takeBackFall();
+    /// The limit that a fall leads to.
     uint32_t belowArriving(int64_t intervalMs) const;
     uint32_t ceiling() const;
     /// After every fall, whatever has caused it.
