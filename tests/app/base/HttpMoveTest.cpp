@@ -99,7 +99,11 @@ TEST_F(HttpMove, AnUploadGoesOnForAsLongAsItsConnectionDoes) {
         clock.advance(5s);
         EXPECT_FALSE(upload.hasEnded());
     }
-    clock.advance(5s);
+    // What the buffers take still moves it on.
+    EXPECT_TRUE(runUntil([&] {
+        clock.advance(5s);
+        return upload.hasEnded();
+    }));
     EXPECT_EQ(upload.error, (Error{Error::urlDomain, qint64(UrlError::TimedOut)}));
 }
 
