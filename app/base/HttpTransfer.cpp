@@ -10,6 +10,7 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QPointer>
+#include <QSslError>
 
 namespace mirovo::http {
 
@@ -112,6 +113,8 @@ private:
     void send();
     void cancel();
     void finish();
+    void explainRefusal(const QList<QSslError>& faults) const;
+    void warnOfRedirect(const QUrl& target) const;
     void follow(RouteWatch::Change change);
     void awaitLastAnswer();
 
@@ -150,6 +153,9 @@ void Exchange::send() {
         body->setParent(_reply);
     }
     connect(_reply, &QNetworkReply::finished, this, &Exchange::finish);
+    // To the user, what is wrong with the service's settings looks like a bad network.
+    connect(_reply, &QNetworkReply::sslErrors, this, &Exchange::explainRefusal);
+    connect(_reply, &QNetworkReply::redirected, this, &Exchange::warnOfRedirect);
     if (_request.onProgress) {
         connect(_reply, &QNetworkReply::readyRead, this,
                 [this, report = _request.onProgress] { report(_reply->peek(_reply->bytesAvailable())); });
@@ -177,6 +183,19 @@ void Exchange::finish() {
     qCWarning(log, "[Error] %d '%s' [%.3f s]: %s", statusOf(*_reply), _address.constData(), seconds,
               qUtf8Printable(outcome.error().description()));
     _sink.fail(outcome.error());
+}
+
+void Exchange::explainRefusal(const QList<QSslError>& faults) const {
+    for (const QSslError& fault : faults)
+        qCWarning(log, "The certificate of %s is refused: %s", qUtf8Printable(_request.url.host()),
+                  QMetaEnum::fromType<QSslError::SslError>().valueToKey(fault.error()));
+}
+
+/// Most redirects turn a form into a plain question.
+void Exchange::warnOfRedirect(const QUrl& target) const {
+    if (_request.method != "GET")
+        qCWarning(log, "The form for '%s' is redirected to '%s', and may get lost: use the final address",
+                  _address.constData(), qUtf8Printable(maskedUrl(target)));
 }
 
 /// What can't have been carried out, or may be twice, is sent anew.

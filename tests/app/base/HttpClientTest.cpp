@@ -1,6 +1,8 @@
 #include "app/base/HttpClient.h"
 #include "tests/app/support/Await.h"
 #include "tests/app/support/ScriptedServer.h"
+#include "tests/rtc/util/LoopbackServer.h"
+#include "tests/rtc/util/SecureServer.h"
 
 #include <QLoggingCategory>
 #include <gmock/gmock.h>
@@ -145,7 +147,8 @@ TEST_F(Http, FollowsOnlyWebAddresses) {
         EXPECT_EQ(errorOf(fetchBytes(QUrl(address))).code, qint64(UrlError::UnsupportedUrl)) << address;
 }
 
-TEST_F(Http, NeverLogsTheToken) {
+/// What is logged about requests meanwhile.
+std::string logOf(const std::function<void()>& steps) {
     static std::string log;
     log.clear();
     const auto filter = QLoggingCategory::installFilter([](QLoggingCategory* category) {
@@ -154,18 +157,41 @@ TEST_F(Http, NeverLogsTheToken) {
     });
     const auto handler = qInstallMessageHandler(
         [](QtMsgType, const QMessageLogContext&, const QString& line) { log += line.toStdString() + '\n'; });
+    steps();
+    qInstallMessageHandler(handler);
+    QLoggingCategory::installFilter(filter);
+    return log;
+}
+
+TEST_F(Http, NeverLogsTheToken) {
     server.answer("{}");
     server.answer("", "text/html", 404);
     const auto request = client.get("x?user_id=7&auth_token=hush", {{"page", "2"}});
-    await(request);
-    log += errorOf(request).description().toStdString();
-    qInstallMessageHandler(handler);
-    QLoggingCategory::installFilter(filter);
-
+    std::string description;
+    const std::string log = logOf([&] {
+        await(request);
+        description = errorOf(request).description().toStdString();
+    });
     EXPECT_THAT(log, HasSubstr("GET '" + server.url("base/x").toString().toStdString() +
                                "?user_id=7&auth_token=***&page=2'\n200 '"));
     EXPECT_THAT(log, HasSubstr("[Error] 404"));
-    EXPECT_THAT(log, Not(HasSubstr("hush")));
+    EXPECT_THAT(log + description, Not(HasSubstr("hush")));
+}
+
+TEST_F(Http, TellsWhoeverRunsTheServiceOfARedirectedFormAndOfEachFaultOfACertificate) {
+    server.answerRaw(
+        "HTTP/1.1 301 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: /x?auth_token=hush\r\n\r\n");
+    server.answer("{}");
+    const std::string redirected = logOf([&] { valueOf(client.post("login", {{"password", "hush"}})); });
+    EXPECT_THAT(redirected, HasSubstr("is redirected to '" + server.url("x").toString().toStdString()));
+    EXPECT_THAT(redirected, Not(HasSubstr("hush")));
+
+    SecureServer secure({.host = "other.example", .lifetime = std::chrono::hours(-1)});
+    const LoopbackServer serving(secure.server());
+    const HttpClient encrypted(QUrl(QString::fromStdString(serving.url("https"))));
+    const std::string refused = logOf([&] { errorOf(encrypted.get("x")); });
+    for (const char* fault : {"SelfSignedCertificate", "HostNameMismatch", "CertificateExpired"})
+        EXPECT_THAT(refused, HasSubstr(fault));
 }
 
 } // namespace
