@@ -39,9 +39,9 @@ void Ear::play(bool isMeasured) {
     }
 }
 
-void Ear::report(const std::string& line) const {
+void Ear::report(const std::string& line, double mostConcealed) const {
     bench::report(line + ".sound_delay", bench::percentile(_delaysMs, 0.5), "ms");
-    bench::report(line + ".concealed", concealedPercent(), "%");
+    bench::report(line + ".concealed", concealedPercent(), "%", bench::atMost(mostConcealed));
     constexpr size_t Minute = 60'000 / FrameMs;
     double worst = 0;
     for (size_t from = 0; from + Minute <= _concealedMs.size(); from += Minute)

@@ -12,7 +12,8 @@ public:
 
     /// Call it every 10 ms.
     void play(bool isMeasured);
-    void report(const std::string& line) const;
+    /// `mostConcealed` is the goal for the sound that is made up, in percent.
+    void report(const std::string& line, double mostConcealed) const;
     /// Of all that was measured.
     double concealedPercent() const { return concealedPercent(0, _concealedMs.size()); }
 

@@ -27,7 +27,7 @@ void Meeting::run(std::chrono::milliseconds span, const peers::RoomFaults& fault
     }
 }
 
-void Meeting::report(const std::string& line) const {
-    _hostsEar.report(line + ".up");
-    _guestsEar.report(line + ".down");
+void Meeting::report(const std::string& line, double mostConcealed) const {
+    _hostsEar.report(line + ".up", mostConcealed);
+    _guestsEar.report(line + ".down", mostConcealed);
 }

@@ -15,7 +15,7 @@ public:
 
     void run(std::chrono::milliseconds span, const peers::RoomLinkFaults& bothWays, bool isMeasured = false);
     void run(std::chrono::milliseconds span, const peers::RoomFaults& faults, bool isMeasured = false);
-    void report(const std::string& line) const;
+    void report(const std::string& line, double mostConcealed) const;
 
     support::TestClient& host() { return _host; }
     support::TestClient& guest() { return _guest; }

@@ -15,6 +15,9 @@ namespace {
 constexpr int Rounds = 20;
 constexpr auto Transfer = 20s;
 constexpr auto Tick = 10ms;
+/// The goals, in percent. The figures vary from run to run by a quarter.
+constexpr double MostConcealed = 9;
+constexpr double MostFrozen = 50;
 constexpr double Percent = Rounds * std::chrono::milliseconds(Transfer).count() / 100.;
 
 /// One member's picture, as the other sees it.
@@ -31,7 +34,7 @@ public:
     void endSpan(bool isMeasured) { _frozenMs += isMeasured * _eye.takeFrozenMs(); }
 
     void report(const std::string& line) const {
-        bench::report(line + ".frozen", _frozenMs / Percent, "%");
+        bench::report(line + ".frozen", _frozenMs / Percent, "%", bench::atMost(MostFrozen));
         bench::report(line + ".size_changes", double(_sizeChanges) / Rounds, "");
     }
 
@@ -66,7 +69,7 @@ void measure(const std::string& line, peers::RoomLinkFaults peers::RoomFaults::*
         run(1min, free, false);
         run(Transfer, shared, true);
     }
-    meeting.report(line);
+    meeting.report(line, MostConcealed);
     up.report(line + ".up");
     down.report(line + ".down");
 }

@@ -8,6 +8,7 @@ namespace {
 
 /// Only one in many has any sound made up.
 constexpr int Rounds = 40;
+constexpr double MostConcealed = 0.3;
 
 std::string lineOf(const peers::RoomLinkFaults& slow) {
     return "room.sound" + std::to_string(slow.rate / 1000);
@@ -22,7 +23,7 @@ void measureAfterLoss(const peers::RoomLinkFaults& slow) {
         meeting.run(10s, slow);
         meeting.run(1min, slow, /*isMeasured=*/true);
     }
-    meeting.report(lineOf(slow) + ".after_loss");
+    meeting.report(lineOf(slow) + ".after_loss", MostConcealed);
 }
 
 void measureAfterCameras(const peers::RoomLinkFaults& slow) {
@@ -34,7 +35,7 @@ void measureAfterCameras(const peers::RoomLinkFaults& slow) {
         meeting.run(10s, slow);
         meeting.run(1min, slow, /*isMeasured=*/true);
     }
-    meeting.report(lineOf(slow) + ".after_cameras");
+    meeting.report(lineOf(slow) + ".after_cameras", MostConcealed);
 }
 
 } // namespace
