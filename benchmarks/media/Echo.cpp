@@ -179,6 +179,44 @@ std::vector<Move> moveWhileFarTalks(unsigned talk, unsigned moves, EchoRoom room
     return heard;
 }
 
+/// The loudest 100 ms of what the far end hears of itself beyond the room's noise, from the tenth second on after an
+/// echo that the noise had covered has become loud: because a headset was pulled out, or by eight presses of the volume
+/// key.
+double revealedEchoDb(double noiseDb, double coveredDb, bool byKey, EchoRoom room, int talker) {
+    constexpr double ChangedAt = 12;
+    constexpr double Length = 32;
+    constexpr double LoudDb = -8;
+    constexpr int Presses = 8;
+    const Sound played = voice(Length, talker);
+    room.echoDb = coveredDb;
+    if (byKey)
+        for (int press = 1; press <= Presses; ++press)
+            room.loudness.push_back({ChangedAt + 0.3 * press, (LoudDb - coveredDb) * press / Presses});
+    Sound heard = room.echoOf(played);
+    if (!byKey) {
+        room.place = 1;
+        room.echoDb = LoudDb;
+        std::ranges::copy(between(room.echoOf(played), ChangedAt, Length),
+                          heard.begin() + ptrdiff_t(ChangedAt * Second));
+    }
+    std::mt19937 random;
+    std::normal_distribution<float> sample(0, 32768 * audio::factorOfDb(float(noiseDb)));
+    Sound noise(heard.size());
+    std::ranges::generate(noise, [&] { return audio::toSample(sample(random)); });
+    audio::mixInto(heard, noise);
+
+    audio::MicrophoneProcessor processor;
+    const Sound sent = cancelEcho(processor, played, heard);
+    constexpr size_t Window = Second / 10;
+    const auto powerAt = [](SoundSpan sound, size_t at) {
+        return std::pow(10, levelDb(sound.subspan(at, Window)) / 10);
+    };
+    double loudest = std::pow(10, levelDb({}) / 10);
+    for (auto at = size_t((ChangedAt + 10) * Second); at + Window <= sent.size(); at += audio::FrameSamples)
+        loudest = std::max(loudest, powerAt(sent, at) - powerAt(noise, at));
+    return 10 * std::log10(loudest);
+}
+
 /// The processor time for each 10 ms, over a talk in which the echo is looked for and then removed.
 double costMs() {
     const Sound played = speech(40);
@@ -307,4 +345,25 @@ void measureMoves() {
     bench::report("media.moves.scrap_p50", bench::percentile(scraps, 0.5), "s");
     bench::report("media.moves.scrap_p95", bench::percentile(scraps, 0.95), "s");
     bench::report("media.moves.scrap_loudest", loudestDb, "dBFS");
+}
+
+/// The path was learnt, if at all, from an echo that could hardly be heard.
+void measureRevealed() {
+    constexpr double MostDb = -50;
+    const EchoRoom rooms[] = {
+        {.delayMs = 90, .ringsMs = 200}, {.delayMs = 60, .ringsMs = 400}, {.delayMs = 180, .ringsMs = 0}};
+    for (const bool byKey : {false, true})
+        for (const int noiseDb : {-45, -50, -55}) {
+            std::vector<std::future<double>> echoes;
+            for (const int coveredDb : {-25, -30, -35, -40})
+                for (int talker = 0; const EchoRoom& room : rooms)
+                    echoes.push_back(
+                        std::async(std::launch::async, revealedEchoDb, noiseDb, coveredDb, byKey, room, talker++));
+            double loudestDb = levelDb({});
+            for (std::future<double>& echo : echoes)
+                loudestDb = std::max(loudestDb, echo.get());
+            bench::report("media.revealed." + std::string(byKey ? "turned_up" : "headset_pulled") + ".noise" +
+                              std::to_string(-noiseDb),
+                          loudestDb, "dBFS", bench::atMost(MostDb));
+        }
 }

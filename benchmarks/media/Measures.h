@@ -6,7 +6,8 @@ void measureCall();
 void measureJitter();
 
 // An echo in simulated rooms: alone; in a talk whose delay jumps; while both talk from the first word on; where the
-// speaker isn't as it was or should be; while both talk and the delay jumps; and after the phone has been moved.
+// speaker isn't as it was or should be; while both talk and the delay jumps; after the phone has been moved; and when
+// the room's noise no longer covers it.
 void measureEcho();
 void measureTalk();
 void measureBothAtOnce();
@@ -15,3 +16,4 @@ void measureClipping();
 void measureHeadphones();
 void measureJumps();
 void measureMoves();
+void measureRevealed();

@@ -15,5 +15,6 @@ int main(int argc, char** argv) {
                              {"headphones", measureHeadphones},
                              {"both", measureBothAtOnce},
                              {"jumps", measureJumps},
-                             {"moves", measureMoves}});
+                             {"moves", measureMoves},
+                             {"revealed", measureRevealed}});
 }

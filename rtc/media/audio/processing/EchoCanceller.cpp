@@ -134,7 +134,7 @@ void EchoCanceller::learn(EchoPath& path, const Event& event, const EchoFilter::
     // A path that is known is kept while the echo isn't where it should be: it may only have moved.
     if (event.kind == Event::AsPredicted || _state.phase() == EchoState::Learning)
         path.filter.learn(left);
-    else if (event.kind == Event::Elsewhere)
+    else if (event.kind == Event::Elsewhere || _state.phase() > EchoState::Known)
         path.filter.lookForMissedEcho(left);
     if (event.kind == Event::AsPredicted)
         _curve.learn();
@@ -234,6 +234,10 @@ EchoCanceller::Event EchoCanceller::judge(const DelayEstimator::Finding& found) 
     if (path->phases.hold())
         return found.lag > std::llround(path->place.lag) ? otherPath : Event{};
     if (_state.knowsPath()) {
+        // A path that was learnt from an echo below the room's noise predicts none that could be heard. So it is never
+        // shown wrong when the echo becomes loud.
+        if (found.certain && _state.isOverdue() && !path->phases.areExpected() && path->filter.missedEcho().isLikely())
+            return otherPath;
         // Before a known echo is due, as at the far end's first word after a pause, all that is heard may be the near
         // end.
         if (!_state.isMissed() && !path->phases.fail())

@@ -9,11 +9,13 @@ void EchoState::learnAt(const EchoPath::Place& place, float mostCoupling) {
     _phase = Learning;
     _path.emplace(place, mostCoupling);
     _framesToWait = FramesToFindAgain;
+    _framesSinceRight = 0;
 }
 
 void EchoState::showRight() {
     _phase = Known;
     _framesToWait = FramesToFindAgain;
+    _framesSinceRight = 0;
     _path->couplingDb = 10 * std::log10(_path->filter.coupling());
     _path->absence.restart();
 }
@@ -36,6 +38,7 @@ void EchoState::showFound() {
 }
 
 void EchoState::passFarSpeech() {
+    ++_framesSinceRight;
     _framesToWait = std::max(_framesToWait - 1, 0);
     if (_framesToWait > 0)
         return;

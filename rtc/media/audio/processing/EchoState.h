@@ -25,6 +25,9 @@ public:
     bool knowsPath() const { return _phase >= Known; }
     /// Whether there should be an echo, but none has shown for a while.
     bool isMissed() const { return _phase == Absent || _phase == Gone; }
+    /// Whether the far end has spoken for so long since the echo was last as predicted that the path should have been
+    /// shown right again.
+    bool isOverdue() const { return _framesSinceRight > FramesToFindAgain; }
 
     /// Begins to learn a path, and forgets the one before.
     void learnAt(const EchoPath::Place& place, float mostCoupling);
@@ -46,6 +49,8 @@ private:
 
     Phase _phase = Sought;
     int _framesToWait = FramesToFind;
+    /// Of the far end's speech.
+    int _framesSinceRight = 0;
     std::optional<EchoPath> _path;
 };
 

@@ -89,6 +89,17 @@ TEST(Echo, IsLearntAnewAlsoWhenTheNewReflectionsHideWhatIsKnown) {
     }
 }
 
+TEST(Echo, ThatTheRoomsNoiseHadCoveredIsRemovedWhenTheSpeakerIsTurnedUp) {
+    const Sound played = speech(20);
+    Sound heard = EchoRoom{.delayMs = 100, .echoDb = -40, .ringsMs = 0, .loudness = {{8, 32}}}.echoOf(played);
+    std::mt19937 random;
+    std::normal_distribution<float> noise(0, 60);
+    for (int16_t& sample : heard)
+        sample = audio::toSample(float(sample) + noise(random));
+    audio::MicrophoneProcessor processor;
+    EXPECT_LT(loudestDb(between(cancelEcho(processor, played, heard), 18, 20)), -50);
+}
+
 TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
     const EchoScene scene(speech(65), speech(33, 1), {80, 40, -12, 100});
     audio::MicrophoneProcessor processor;
