@@ -105,8 +105,14 @@ public:
         _changes = _connections->changes().listen([this](RouteWatch::Change change) { follow(change); });
     }
     ~Exchange() override {
+        _isEnding = true;
         --inFlight;
         cancel();
+    }
+    /// Does nothing when the application's end deletes it already, which ends the signal too.
+    void end() {
+        if (!_isEnding)
+            delete this;
     }
 
 private:
@@ -118,6 +124,7 @@ private:
     void follow(RouteWatch::Change change);
     void awaitLastAnswer();
 
+    bool _isEnding = false;
     const Request _request;
     const Sink<Reply> _sink;
     const std::shared_ptr<Connections> _connections;
@@ -223,7 +230,10 @@ Signal<Reply> transfer(Request request) {
                                                     "Not an http or https address: " + maskedUrl(request.url)));
     return Signal<Reply>([request = std::move(request)](const Sink<Reply>& sink) {
         const QPointer exchange = new Exchange(request, sink);
-        sink.onDispose([exchange] { delete exchange; });
+        sink.onDispose([exchange] {
+            if (exchange)
+                exchange->end();
+        });
     });
 }
 
