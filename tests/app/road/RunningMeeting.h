@@ -21,10 +21,12 @@ protected:
         expectTheSameClock();
     }
 
-    /// The clock goes on from that report; the seconds that the screens take to move are counted.
-    static void enterAgain(Phone& phone) {
+    /// The host's clock goes on from that report, and a guest is told where it stands. The seconds that the screens take
+    /// to move are counted.
+    void enterAgain(Phone& phone) {
         enterTheRoom(phone);
-        phone.waitUntil([&] { return phone.text("timeLabel").starts_with("00:01:0"); }, "the reported time");
+        const char* const time = &phone == &host ? "00:01:0" : "00:01:";
+        phone.waitUntil([&] { return phone.text("timeLabel").starts_with(time); }, "the served time");
     }
 
     static void acknowledge(Phone& phone, const std::string& alert) {
