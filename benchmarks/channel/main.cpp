@@ -1,5 +1,6 @@
 // The reliable channel over a simulated path of 10 Mbit/s with a round trip of 50 ms that loses datagrams both ways.
-// All figures but the last are in simulated time, and so the same on every machine.
+// All figures but the last are in simulated time, and so the same on every machine: a missed goal is a change for the
+// worse.
 #include "benchmarks/support/Report.h"
 #include "tests/rtc/Channel/link/ChannelPair.h"
 #include "tests/rtc/Channel/link/Messages.h"
@@ -101,7 +102,7 @@ Recovery recoveryFromOutage(int kbits, int outageMs, bool bothWays) {
 }
 
 /// The worst of outages from 9 to 12 s, since it matters where in the time-out's cycle the path returns.
-void reportOutage(int kbits) {
+void reportOutage(int kbits, double goalMs) {
     Recovery worst;
     for (int outageMs = 9000; outageMs <= 12'000; outageMs += 250) {
         for (const bool bothWays : {false, true}) {
@@ -111,7 +112,7 @@ void reportOutage(int kbits) {
     }
     const std::string name = "channel.outage10.at" + std::to_string(kbits);
     bench::report(name + ".first", worst.firstMs, "ms");
-    bench::report(name + ".backlog", worst.backlogMs, "ms");
+    bench::report(name + ".backlog", worst.backlogMs, "ms", bench::atMost(goalMs));
 }
 
 /// What this machine spends on a message, at both ends and in the link together.
@@ -126,13 +127,18 @@ double microsecondsPerMessage() {
 } // namespace
 
 int main() {
-    for (const int lossPercent : {1, 5, 20}) {
-        const std::string name = "channel.loss" + std::to_string(lossPercent);
-        bench::report(name + ".throughput", throughputKbits(lossPercent), "kbit/s");
-        bench::report(name + ".delay_p99", bench::percentile(deliveryDelays(lossPercent), 0.99), "ms");
-    }
-    for (const int kbits : {16, 80, 1600})
-        reportOutage(kbits);
+    const auto reportLoss = [](int percent, double leastKbits, double longestDelayMs) {
+        const std::string name = "channel.loss" + std::to_string(percent);
+        bench::report(name + ".throughput", throughputKbits(percent), "kbit/s", bench::atLeast(leastKbits));
+        bench::report(name + ".delay_p99", bench::percentile(deliveryDelays(percent), 0.99), "ms",
+                      bench::atMost(longestDelayMs));
+    };
+    reportLoss(1, 8500, 50);
+    reportLoss(5, 8000, 120);
+    reportLoss(20, 6500, 560);
+    reportOutage(16, 400);
+    reportOutage(80, 300);
+    reportOutage(1600, 2700);
     bench::report("channel.cpu_per_message", microsecondsPerMessage(), "us");
     return bench::exitCode();
 }

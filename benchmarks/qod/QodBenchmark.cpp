@@ -7,7 +7,7 @@ using support::QodPair;
 namespace {
 
 /// Without probes, whose copies would repair loss as well.
-void measureRepair(int lossPercent) {
+void measureRepair(int lossPercent, double goalPercent) {
     QodPair pair;
     pair.client.session.configure({.detectsUpload = false});
     pair.server.session.setRates({.startDownload = 2000});
@@ -15,7 +15,7 @@ void measureRepair(int lossPercent) {
     pair.stream(300'000, 600);
     pair.run(1000);
     bench::report("qod.loss" + std::to_string(lossPercent) + ".missing",
-                  100 - 100.0 * pair.server.mediaDelivered / pair.client.mediaSent, "%");
+                  100 - 100.0 * pair.server.mediaDelivered / pair.client.mediaSent, "%", bench::atMost(goalPercent));
 }
 
 void measureEstimate() {
@@ -30,17 +30,20 @@ void measureEstimate() {
     pair.client.kbps = 2000;
     pair.stream(60'000, 1800);
     pair.client.kbps = 300;
-    bench::report("qod.estimate.down_to_300", secondsUntil([](uint32_t kbps) { return kbps <= 300; }), "s");
+    bench::report("qod.estimate.down_to_300", secondsUntil([](uint32_t kbps) { return kbps <= 300; }), "s",
+                  bench::atMost(2.5));
     pair.stream(20'000, 1800);
     pair.client.kbps = 2000;
-    bench::report("qod.estimate.back_to_1500", secondsUntil([](uint32_t kbps) { return kbps >= 1500; }), "s");
+    bench::report("qod.estimate.back_to_1500", secondsUntil([](uint32_t kbps) { return kbps >= 1500; }), "s",
+                  bench::atMost(48));
 }
 
 } // namespace
 
 int main() {
-    for (const int lossPercent : {1, 5, 20})
-        measureRepair(lossPercent);
+    measureRepair(1, 0.05);
+    measureRepair(5, 0.1);
+    measureRepair(20, 0.9);
     measureEstimate();
     return bench::exitCode();
 }
