@@ -735,9 +735,8 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
 
     guest.reset();
     guest = watchGuest();
-    user.back();
-    user.tap("回到房间");
-    EXPECT_TRUE(user.sees("关闭视频")) << "the guest is still on camera";
+    window.goBack();
+    EXPECT_TRUE(user.sees("关闭视频")) << "the host would leave the guest on camera behind a minimised room";
     guest.reset();
     ASSERT_TRUE(runUntil([&] { return !host->member(Guest.id)->isOnSocket(); }));
     user.tap("hideVideoBtn");
