@@ -21,8 +21,8 @@ protected:
         expectTheSameClock();
     }
 
-    /// The host's clock goes on from that report, and a guest is told where it stands. The seconds that the screens take
-    /// to move are counted.
+    /// The host's clock goes on from that report, and a guest is told where it stands. The seconds that the screens
+    /// take to move are counted.
     void enterAgain(Phone& phone) {
         enterTheRoom(phone);
         const char* const time = &phone == &host ? "00:01:0" : "00:01:";
