@@ -2,6 +2,8 @@
 
 #include "app/main/desktop/XScreenSaver.h"
 
+#include <optional>
+
 #undef signals // a name in GLib's headers
 #include <gio/gio.h>
 
