@@ -19,7 +19,7 @@ constexpr int RunMs = 60'000;
 constexpr unsigned Seeds = 5;
 
 support::SimulatedLink::Conditions path(int lossPercent) {
-    return {.loss = lossPercent / 100.0, .delayMs = 25, .kbps = 10'000'000 / 1024};
+    return {.loss = lossPercent / 100.0, .delayMs = 25, .rate = 10'000'000};
 }
 
 /// Delivered bytes while the sender always has more.

@@ -1,30 +1,37 @@
 #include "peers/link/Way.h"
 
-#include <algorithm>
-
 using namespace std::chrono_literals;
 
 namespace peers {
 namespace {
 
-constexpr size_t UdpHeaders = 28;
+using Milliseconds = std::chrono::duration<double, std::milli>;
+
 constexpr size_t TcpHeaders = 40;
 constexpr size_t UsualLargestPacket = 1500;
-constexpr auto LongestQueue = 300ms;
 constexpr auto ShortestRetransmissionTimeout = 200ms;
+
+double asMs(Way::Time time) {
+    return Milliseconds(time.time_since_epoch()).count();
+}
+
+Way::Time asTime(double ms) {
+    return Way::Time(std::chrono::duration_cast<Way::Time::duration>(Milliseconds(ms)));
+}
 
 } // namespace
 
 std::optional<Way::Time> Way::carryDatagram(size_t size, Time now) {
-    const bool isTooLarge = _faults.largestPacket > 0 && size + UdpHeaders > _faults.largestPacket;
-    if (_faults.blocksDatagrams || isTooLarge || _busyUntil - now > LongestQueue || loses())
+    const bool isTooLarge = _faults.largestPacket > 0 && size + rtc::BadLink::HeaderBytes > _faults.largestPacket;
+    if (_faults.blocksDatagrams || isTooLarge)
         return std::nullopt;
-    return transmit(size, now);
+    const auto arrivalMs = _link.arrivalMs(size, asMs(now), conditions(), _random);
+    return arrivalMs ? std::optional(asTime(*arrivalMs)) : std::nullopt;
 }
 
 Way::Time Way::carrySegment(size_t size, Time now) {
-    Time arrival = transmit(size, now);
-    while (!isOut() && loses())
+    Time arrival = asTime(_link.certainArrivalMs(size + TcpHeaders, asMs(now), conditions()));
+    while (!isOut() && std::bernoulli_distribution(_faults.loss)(_random))
         arrival += ShortestRetransmissionTimeout + 2 * _faults.delay;
     return arrival;
 }
@@ -33,10 +40,8 @@ size_t Way::longestSegment() const {
     return (_faults.largestPacket > 0 ? _faults.largestPacket : UsualLargestPacket) - TcpHeaders;
 }
 
-Way::Time Way::transmit(size_t size, Time now) {
-    const std::chrono::microseconds duration(_faults.rate == 0 ? 0 : (size + UdpHeaders) * 8'000'000 / _faults.rate);
-    _busyUntil = std::max(_busyUntil, now) + duration;
-    return _busyUntil + _faults.delay;
+rtc::LinkConditions Way::conditions() const {
+    return {.loss = _faults.loss, .delayMs = int(_faults.delay.count()), .rate = _faults.rate};
 }
 
 } // namespace peers

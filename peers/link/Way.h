@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rtc/src/toolbox/BadLink.h"
 #include "rtc/src/toolbox/SecureRandom.h"
 
 #include <chrono>
@@ -42,11 +43,10 @@ public:
     size_t longestSegment() const;
 
 private:
-    Time transmit(size_t size, Time now);
-    bool loses() { return std::bernoulli_distribution(_faults.loss)(_random); }
+    rtc::LinkConditions conditions() const;
 
     LinkFaults _faults;
-    Time _busyUntil{};
+    rtc::BadLink _link;
     std::mt19937 _random{rtc::secureRandom<uint32_t>()};
 };
 

@@ -31,7 +31,7 @@ struct RoomLinkFaults {
     /// The share that is lost, from 0 to 1.
     double loss = 0;
     int delayMs = 0;
-    /// In bit/s; 0 means no limit. What would have to queue for more than 300 ms is dropped.
+    /// In bit/s with all headers; 0 means no limit. What would have to queue for more than 300 ms is dropped.
     uint32_t rate = 0;
     /// The link stands still for so long every so often, as Wi-Fi does while it looks for other networks. What has
     /// waited then comes all at once.

@@ -2,15 +2,9 @@
 
 #include "rtc/src/toolbox/Stopwatch.h"
 
-#include <cmath>
 #include <utility>
 
 namespace peers {
-namespace {
-
-constexpr double MaxQueueMs = 300;
-
-} // namespace
 
 const RoomFaults& Wires::faults(const std::string& member) const {
     static const RoomFaults none;
@@ -40,14 +34,12 @@ void Wires::receiveDatagram(const std::string& member, const std::string& to, rt
 }
 
 std::optional<double> Wires::arrivalOf(size_t bytes, Direction& direction, const RoomLinkFaults& faults) {
-    const auto now = double(rtc::monotonicMs());
-    if (std::bernoulli_distribution(faults.loss)(_random) || direction.busyUntil > now + MaxQueueMs)
-        return std::nullopt;
-    const double sendingMs = faults.rate == 0 ? 0 : 8000.0 * double(bytes) / faults.rate;
-    direction.busyUntil = std::max(direction.busyUntil, now) + sendingMs;
-    if (faults.stallIntervalMs > 0)
-        direction.busyUntil += std::max(faults.stallMs - std::fmod(direction.busyUntil, faults.stallIntervalMs), 0.);
-    return direction.busyUntil + faults.delayMs;
+    const rtc::LinkConditions conditions{.loss = faults.loss,
+                                         .delayMs = faults.delayMs,
+                                         .rate = faults.rate,
+                                         .stallMs = faults.stallMs,
+                                         .stallIntervalMs = faults.stallIntervalMs};
+    return direction.link.arrivalMs(bytes, double(rtc::monotonicMs()), conditions, _random);
 }
 
 void Wires::carry(Direction& direction, const RoomLinkFaults& faults, RoomDelivery datagram) {
@@ -61,7 +53,7 @@ void Wires::runTransfer(Direction& direction, const RoomLinkFaults& faults) {
     if (!direction.transfer)
         direction.transfer.emplace();
     direction.transfer->run(double(rtc::monotonicMs()), [&]() -> std::optional<double> {
-        const auto arrival = arrivalOf(TcpTransfer::SegmentBytes, direction, faults);
+        const auto arrival = arrivalOf(TcpTransfer::SegmentBytes - rtc::BadLink::HeaderBytes, direction, faults);
         return arrival ? std::optional(*arrival + faults.delayMs) : std::nullopt;
     });
 }

@@ -2,6 +2,7 @@
 
 #include "peers/room/RoomTypes.h"
 #include "peers/room/TcpTransfer.h"
+#include "rtc/src/toolbox/BadLink.h"
 
 #include <deque>
 #include <map>
@@ -30,7 +31,7 @@ private:
     struct Direction {
         /// With the times at which they arrive, in milliseconds.
         std::deque<std::pair<double, RoomDelivery>> underWay;
-        double busyUntil = 0;
+        rtc::BadLink link;
         std::optional<TcpTransfer> transfer;
     };
 

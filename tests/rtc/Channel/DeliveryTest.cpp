@@ -56,7 +56,7 @@ const Path paths[] = {
     {"Lossy", Mode::Reliable, {.loss = 0.05, .delayMs = 25}},
     {"Awful", Mode::Reliable, {.loss = 0.3, .duplication = 0.1, .delayMs = 80, .jitterMs = 120}},
     {"Reordering", Mode::Reliable, {.duplication = 0.2, .delayMs = 5, .jitterMs = 60}},
-    {"Narrow", Mode::Reliable, {.loss = 0.01, .delayMs = 40, .kbps = 300}},
+    {"Narrow", Mode::Reliable, {.loss = 0.01, .delayMs = 40, .rate = 300'000}},
     {"RealtimeClean", Mode::Realtime, {.delayMs = 25}},
     {"RealtimeAwful", Mode::Realtime, {.loss = 0.25, .duplication = 0.1, .delayMs = 40, .jitterMs = 40}},
 };
@@ -123,7 +123,7 @@ TEST(Channel, CarriesOnAfterAnOutage) {
 
 TEST(Channel, AnOutageIsNoCongestionAndItsBacklogLeavesAtTheFullRate) {
     for (const bool bothWays : {false, true}) {
-        ChannelPair pair(Mode::Reliable, {.delayMs = 25, .kbps = 10'000});
+        ChannelPair pair(Mode::Reliable, {.delayMs = 25, .rate = 10'000'000});
         const Stream message = patterned(0, 1000);
         size_t sent = 0;
         const auto busy = [&] {

@@ -131,7 +131,7 @@ TEST_F(Rate, RealtimeStopsProbingForAnOwnerThatSendsNothing) {
 
 TEST(RateOnALink, SettlesNearTheBandwidthWithoutFillingTheQueue) {
     for (const Mode mode : {Mode::Reliable, Mode::Realtime}) {
-        support::ChannelPair pair(mode, {.delayMs = 25, .kbps = 1000, .queueMs = 5000});
+        support::ChannelPair pair(mode, {.delayMs = 25, .rate = 1'000'000, .queueMs = 5000});
         pair.a.channel.setRate(300, 0);
         const Common::Stream message = support::patterned(0, 1000);
         const auto flood = [&] { pair.a.outbox.resize(16, message); };

@@ -1,3 +1,4 @@
+#include "rtc/src/toolbox/BadLink.h"
 #include "rtc/src/toolbox/Bits.h"
 #include "rtc/src/toolbox/ByteReader.h"
 #include "rtc/src/toolbox/ByteWriter.h"
@@ -139,6 +140,23 @@ TEST_F(OwnAddress, AnotherOneFromTheSameIpv6NetworkLeavesOldConnectionsTheirWay)
     EXPECT_FALSE(isStillSource("192.0.2.1", server));
     support::outputOf("ip address delete " + first + "/64 dev eth0");
     EXPECT_FALSE(isStillSource(first, server));
+}
+
+TEST(BadLink, DelaysQueuesDropsAndLoses) {
+    std::minstd_rand random;
+    BadLink link;
+    const LinkConditions narrow{.delayMs = 30, .rate = 80'000, .queueMs = 150};
+    constexpr size_t Datagram = 1000 - BadLink::HeaderBytes;
+    EXPECT_EQ(link.arrivalMs(Datagram, 0, narrow, random), 130);
+    EXPECT_EQ(link.arrivalMs(Datagram, 0, narrow, random), 230);
+    EXPECT_EQ(link.arrivalMs(Datagram, 0, narrow, random), std::nullopt);
+    EXPECT_EQ(link.arrivalMs(Datagram, 100, narrow, random), 330);
+    EXPECT_EQ(link.arrivalMs(Datagram, 5010, {.stallMs = 150, .stallIntervalMs = 5000}, random), 5150);
+
+    int lost = 0;
+    for (int packet = 0; packet < 5000; ++packet)
+        lost += !link.arrivalMs(Datagram, 6000, {.loss = 0.1}, random);
+    EXPECT_NEAR(lost, 500, 60);
 }
 
 TEST(Guard, AnExceptionFailsTheTestUnlessItIsExpected) {

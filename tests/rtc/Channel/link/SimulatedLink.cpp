@@ -1,29 +1,25 @@
 #include "tests/rtc/Channel/link/SimulatedLink.h"
 
-#include "rtc/src/clock/Clock.h"
+#include "rtc/src/toolbox/Stopwatch.h"
 
 namespace support {
 
-using std::chrono::milliseconds;
-
 void SimulatedLink::send(const Common::Stream& datagram) {
-    constexpr long long IpAndUdpHeaders = 28;
-    const auto now = rtc::monotonicTime();
-    _freeAt = std::max(_freeAt, now);
-    if (_freeAt - now > milliseconds(conditions.queueMs))
+    const auto arrivalMs = _link.arrivalMs(datagram.size(), double(rtc::monotonicMs()),
+                                           {.loss = conditions.loss,
+                                            .delayMs = conditions.delayMs,
+                                            .rate = conditions.rate,
+                                            .queueMs = conditions.queueMs},
+                                           _random);
+    if (!arrivalMs)
         return;
-    if (conditions.kbps > 0)
-        _freeAt +=
-            std::chrono::nanoseconds((datagram.size() + IpAndUdpHeaders) * 1'000'000'000 / (conditions.kbps * 128LL));
-    if (happens(conditions.loss))
-        return;
-    for (int copies = happens(conditions.duplication) ? 2 : 1; copies > 0; --copies)
-        _underWay.emplace(_freeAt + milliseconds(conditions.delayMs + _random() % (conditions.jitterMs + 1)), datagram);
+    for (int copies = std::bernoulli_distribution(conditions.duplication)(_random) ? 2 : 1; copies > 0; --copies)
+        _underWay.emplace(*arrivalMs + _random() % (conditions.jitterMs + 1), datagram);
 }
 
 void SimulatedLink::deliver(const std::function<void(const Common::Stream&)>& receive) {
-    const auto now = rtc::monotonicTime();
-    while (!_underWay.empty() && _underWay.begin()->first <= now)
+    const auto nowMs = double(rtc::monotonicMs());
+    while (!_underWay.empty() && _underWay.begin()->first <= nowMs)
         receive(_underWay.extract(_underWay.begin()).mapped());
 }
 

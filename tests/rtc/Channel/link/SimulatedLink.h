@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Common/Stream.h"
+#include "rtc/src/toolbox/BadLink.h"
 
-#include <chrono>
 #include <functional>
 #include <map>
 #include <random>
@@ -17,7 +17,7 @@ public:
         double duplication = 0; ///< the share that arrive twice
         int delayMs = 0;
         int jitterMs = 0;  ///< each datagram takes up to this much longer, which reorders them
-        int kbps = 0;      ///< of 128 bytes a second; 0 is unlimited
+        uint32_t rate = 0; ///< in bit/s; 0 is unlimited
         int queueMs = 500; ///< a datagram that would wait longer for the bandwidth is dropped
     };
 
@@ -31,11 +31,10 @@ public:
     Conditions conditions;
 
 private:
-    bool happens(double chance) { return _random() < chance * std::mt19937::max(); }
-
     std::mt19937 _random;
-    std::chrono::nanoseconds _freeAt{};
-    std::multimap<std::chrono::nanoseconds, Common::Stream> _underWay;
+    rtc::BadLink _link;
+    /// By the time of arrival, in milliseconds.
+    std::multimap<double, Common::Stream> _underWay;
 };
 
 } // namespace support

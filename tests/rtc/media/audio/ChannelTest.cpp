@@ -1,5 +1,6 @@
 #include "rtc/media/audio/codecs/G729.h"
 #include "rtc/media/rtp/RtpPacket.h"
+#include "rtc/src/toolbox/BadLink.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/audio/rig/EchoRoom.h"
 #include "tests/rtc/media/audio/rig/VoiceRig.h"
@@ -263,16 +264,15 @@ TEST_F(Channel, FitsItsRateToANarrowLinkAndRaisesItAgain) {
         engine().codec().SetAudioArs(channel, true, true);
         engine().codec().SetAudioArsParams(channel, 12000, 50000);
     }
-    double linkBps = 26000;
-    double busyUntilMs = 0;
+    rtc::BadLink link;
+    rtc::LinkConditions conditions{.rate = 26'000, .queueMs = 500};
+    std::minstd_rand random;
     network = [&](rtc::ByteSpan packet) -> std::optional<int> {
-        const auto nowMs = double(rtc::monotonicMs());
         if (sent.back().channel == to)
             return 0;
-        if (busyUntilMs > nowMs + 500)
-            return {};
-        busyUntilMs = std::max(busyUntilMs, nowMs) + double(packet.size() + 28) * 8000 / linkBps;
-        return int(busyUntilMs - nowMs);
+        const auto nowMs = double(rtc::monotonicMs());
+        const auto arrivalMs = link.arrivalMs(packet.size(), nowMs, conditions, random);
+        return arrivalMs ? std::optional(int(*arrivalMs - nowMs)) : std::nullopt;
     };
     const auto wireRateAfter = [&](int seconds) {
         for (int second = 0; second < seconds; second += 3)
@@ -282,7 +282,7 @@ TEST_F(Channel, FitsItsRateToANarrowLinkAndRaisesItAgain) {
         return bitRate + 40 * 8 * 1000 / packetMs;
     };
     EXPECT_THAT(wireRateAfter(12), testing::AllOf(testing::Ge(12000), testing::Lt(30000)));
-    linkBps = 1e6;
+    conditions.rate = 1'000'000;
     EXPECT_THAT(wireRateAfter(24), testing::AllOf(testing::Gt(35000), testing::Le(50000)));
 }
 

@@ -1,6 +1,7 @@
 #include "rtc/media/rate/RateAllowance.h"
 #include "rtc/media/rate/ReceiveBandwidthEstimator.h"
 #include "rtc/media/rate/SendBandwidthEstimation.h"
+#include "rtc/src/toolbox/BadLink.h"
 #include "rtc/src/toolbox/RateWindow.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/media/rate/Steered.h"
@@ -82,13 +83,11 @@ private:
         const int64_t now = rtc::monotonicMs();
         ++_counts.sent;
         _counts.bytes += bytes;
-        _linkFreeMs = std::max<double>(_linkFreeMs, now);
-        if (_linkFreeMs - now > QueueMs) {
+        const rtc::LinkConditions conditions{.delayMs = PathDelayMs, .rate = 1000 * _linkKbps, .queueMs = QueueMs};
+        if (const auto arrivalMs = _link.arrivalMs(size_t(bytes), double(now), conditions, _random))
+            _underWay.push_back({_counts.sent, bytes, now, *arrivalMs});
+        else
             ++_counts.dropped;
-            return;
-        }
-        _linkFreeMs += bytes * 8.0 / _linkKbps;
-        _underWay.push_back({_counts.sent, bytes, now, _linkFreeMs + PathDelayMs});
     }
 
     void receive() {
@@ -138,7 +137,8 @@ private:
     Counts _counts;
 
     uint32_t _linkKbps = 0;
-    double _linkFreeMs = 0;
+    rtc::BadLink _link;
+    std::minstd_rand _random;
     std::deque<Packet> _underWay;
 
     LostRecorder _losses;

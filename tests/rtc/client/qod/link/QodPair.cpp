@@ -11,7 +11,7 @@ namespace {
 
 constexpr Ms StepMs = 30;
 constexpr size_t PacketBytes = 600;
-constexpr double LongestQueueMs = 2500;
+constexpr int LongestQueueMs = 2500;
 
 } // namespace
 
@@ -23,12 +23,11 @@ QodPair::End::End(uint16_t index) : _random(index) {
 }
 
 int QodPair::End::SendPacket(ByteSpan datagram) {
-    const auto now = static_cast<double>(monotonicMs());
-    if ((filter && !filter(datagram)) || std::bernoulli_distribution(loss)(_random) ||
-        _busyUntil > now + LongestQueueMs)
+    if (filter && !filter(datagram))
         return 0;
-    _busyUntil = std::max(_busyUntil, now) + 8.0 * datagram.size() / kbps;
-    _underWay.emplace_back(_busyUntil + delay, Bytes(datagram.begin(), datagram.end()));
+    const LinkConditions conditions{.loss = loss, .delayMs = delay, .rate = 1000 * kbps, .queueMs = LongestQueueMs};
+    if (const auto arrivalMs = _link.arrivalMs(datagram.size(), double(monotonicMs()), conditions, _random))
+        _underWay.emplace_back(*arrivalMs, Bytes(datagram.begin(), datagram.end()));
     return 0;
 }
 

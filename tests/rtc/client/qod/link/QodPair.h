@@ -2,6 +2,7 @@
 
 #include "rtc/src/client/qod/QodQodcImpl.h"
 #include "rtc/src/clock/Clock.h"
+#include "rtc/src/toolbox/BadLink.h"
 
 #include <deque>
 #include <functional>
@@ -33,10 +34,10 @@ public:
         size_t mediaSent = 0;
         size_t mediaDelivered = 0;
 
-        Ms delay = 25;
+        int delay = 25;
         double loss = 0;
         /// What would wait for longer than 2.5 s at this rate is dropped.
-        int kbps = 100'000;
+        uint32_t kbps = 100'000;
         /// Sees every datagram first, and gives false to drop it.
         std::function<bool(rtc::ByteSpan)> filter;
 
@@ -44,7 +45,7 @@ public:
         friend QodPair;
 
         std::minstd_rand _random;
-        double _busyUntil = 0;
+        rtc::BadLink _link;
         std::deque<std::pair<double, rtc::Bytes>> _underWay;
     };
 
