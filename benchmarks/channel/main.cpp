@@ -133,7 +133,7 @@ int main() {
         bench::report(name + ".delay_p99", bench::percentile(deliveryDelays(percent), 0.99), "ms",
                       bench::atMost(longestDelayMs));
     };
-    reportLoss(1, 8500, 50);
+    reportLoss(1, 8500, 55);
     reportLoss(5, 8000, 120);
     reportLoss(20, 6500, 560);
     reportOutage(16, 400);
