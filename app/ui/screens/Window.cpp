@@ -198,6 +198,8 @@ void Window::closeEvent(QCloseEvent* event) {
     if (_mayClose || wasAsked || std::ranges::none_of(_screens, &ViewController::holdsUnsavedChanges))
         return event->accept();
     event->ignore();
+    // A desktop's taskbar closes minimised windows too, and the question must be seen.
+    setWindowState((windowState() & ~Qt::WindowMinimized) | Qt::WindowActive);
     if (std::exchange(_isAskingToClose, true))
         return;
     Alert::ask(leaveQuestion).subscribe(this, [this](int button) {
