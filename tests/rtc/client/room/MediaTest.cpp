@@ -152,7 +152,7 @@ TEST_F(Media, OnASlowLinkNoCopiesDelayTheSoundOnceALossIsOverOrTheCamerasAreOff)
             client->SetActors("r", false, {}, areOn ? "VyxActorStates:12" : "VyxActorStates:8");
         meeting.settle();
     };
-    for (const uint32_t rate : {32'000, 48'000}) {
+    for (const uint32_t rate : {36'000, 52'000}) {
         for (const bool afterLoss : {true, false}) {
             SCOPED_TRACE(std::to_string(rate) + (afterLoss ? " after a loss" : " after the cameras"));
             const peers::RoomLinkFaults slow{.delayMs = 25, .rate = rate};
