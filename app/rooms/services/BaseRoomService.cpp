@@ -52,6 +52,8 @@ struct BaseRoomService::Visit {
     RoomSocket socket;
     Latecomers latecomers;
     bool hasEntered = false;
+    /// The user has read that the meeting ends soon.
+    bool isEndAnnounced = false;
     DisposeBag bag;
 };
 
@@ -218,8 +220,6 @@ void BaseRoomService::onSocketMember(const QString& userId, const QString& socke
         return _visit->latecomers.onLogin(userId, socketId);
     known->socketIds.removeAll(socketId);
     known->socketIds << socketId;
-    // Whoever has the floor says so again.
-    known->speakState = SpeakState::None;
     tellHowThingsStand(known);
 }
 
@@ -323,10 +323,17 @@ bool BaseRoomService::handleMessage(const RoomMessage& message) {
                                                               {RoomAction::Speaking, SpeakState::Speaking},
                                                               {RoomAction::EndSpeak, SpeakState::None}};
     const Ref<RoomMember> sender = member(message.fromSocketName);
-    if (sender && speakStates.contains(message.action()))
-        sender->speakState = speakStates.at(message.action());
-    const bool isKnownPause = message.action() == RoomAction::Pause && state() == RoomState::Paused;
-    return message.action() != RoomAction::Duration && !isKnownPause;
+    if (const auto said = speakStates.find(message.action()); sender && said != speakStates.end()) {
+        // What is said to one member only may be known there.
+        const bool isNew = message.toSocketId == "all" || sender->speakState() != said->second;
+        sender->speakState = said->second;
+        return isNew;
+    }
+    if (message.action() == RoomAction::Pause)
+        return state() != RoomState::Paused;
+    if (message.action() == RoomAction::StopSoon)
+        return !std::exchange(_visit->isEndAnnounced, true);
+    return message.action() != RoomAction::Duration;
 }
 
 BaseRoomService::Echo BaseRoomService::sayToAll(RoomAction action, qint64 content) {

@@ -111,8 +111,9 @@ void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
     if (!isHost(member->userId))
         return;
     _clockedHost.reset();
-    if (_saidState != SpeakState::None)
-        (void)sayTo(member, _saidState == SpeakState::Speaking ? RoomAction::Speaking : RoomAction::RequestSpeak);
+    constexpr RoomAction Words[] = {RoomAction::EndSpeak, RoomAction::RequestSpeak, RoomAction::Speaking};
+    if (!_sendOnStartService)
+        (void)sayTo(member, Words[int(_saidState)]);
 }
 
 BuyerRoomService::Echo BuyerRoomService::requestSpeak() {

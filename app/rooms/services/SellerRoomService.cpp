@@ -76,6 +76,8 @@ void SellerRoomService::prepareRoom() {
         .subscribe(visitBag(), [this](const Ref<RoomMember>& guest) { (void)disableVideoFor(guest); });
     if (state() == RoomState::Serving)
         serve();
+    // What another phone of the host has said of a pause may reach the API server only now.
+    _isRecordInDoubt = state() != RoomState::Idle;
     if (isBeyondItsEnd())
         endMeeting();
 }
@@ -95,13 +97,13 @@ bool SellerRoomService::handleMessage(const RoomMessage& message) {
     // What we have said to one guest only is no news.
     if (message.isHostAction() && message.toSocketId != "all")
         return false;
-    return message.action() == RoomAction::RequestSpeak && sender ? !sender->mutedRequest : passes;
+    return passes && !(message.action() == RoomAction::RequestSpeak && sender && sender->mutedRequest);
 }
 
 void SellerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
     if (member == myself())
         return;
-    const auto tell = [&](RoomAction action, qint64 content = 0) { (void)sayTo(member, action, content); };
+    const auto tell = [&](RoomAction action) { (void)sayTo(member, action); };
     // The guest may have been left behind in the conference before ours.
     if (!member->confInfo)
         tell(RoomAction::CreateRoom);
@@ -111,8 +113,6 @@ void SellerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
         tell(ending());
     else if (state() == RoomState::Paused)
         tell(RoomAction::Pause);
-    else if (isTimerRunning())
-        tell(RoomAction::Duration, serviceDuration());
     if (room()->type() != 1)
         tell(member == _filmedGuest ? RoomAction::EnableVideo : RoomAction::DisableVideo);
 }

@@ -517,6 +517,34 @@ TEST_F(Meeting, AGuestStaysReachableThroughADropAndALateLogout) {
     EXPECT_TRUE(becomes(SpeakState::Speaking));
 }
 
+TEST_F(Meeting, WhoComesBackToTheSocketReadsNothingTwice) {
+    enterBoth();
+    valueOf(host->start());
+    serve(1500s);
+    valueOf(host->pause());
+    valueOf(guest->requestSpeak());
+    ASSERT_TRUE(becomes(SpeakState::Requested));
+    const auto isRead = [](const Ref<RoomMessage>& message) {
+        return message->action() >= RequestSpeak && message->action() <= Pause;
+    };
+    const Recorder atGuest(guest->onReceiveMessageSig.filter(isRead)), atHost(host->onReceiveMessageSig.filter(isRead));
+    const auto comeBack = [&](const char* userId, const BaseRoomService& service, const XKSocketManager& connection) {
+        const Recorder returns(service.onSocketIsBackSig);
+        socket.disconnect(userId);
+        ASSERT_TRUE(runUntil([&] { return connection.socketStatus() == XKSocketManager::Status::Disconnected; }));
+        clock.advance(1s);
+        ASSERT_TRUE(runUntil([&] { return !returns.values.empty(); }));
+    };
+    comeBack(Guest.id, *guest, guestSocket);
+    comeBack(Host.id, *host, XKSocketManager::sharedInstance());
+    valueOf(guest->endSpeak());
+    ASSERT_TRUE(becomes(SpeakState::None));
+    for (const auto* news : {&atGuest, &atHost}) {
+        ASSERT_EQ(news->values.size(), 1U);
+        EXPECT_EQ(news->values[0]->action(), EndSpeak);
+    }
+}
+
 TEST_F(Meeting, AGuestWhoseSocketWasDownLearnsOfThePauseAndOfItsEnd) {
     enterBoth(/*sendOnStartService=*/true);
     valueOf(host->start());

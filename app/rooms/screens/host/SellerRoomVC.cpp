@@ -1,4 +1,3 @@
-#include "app/base/Combine.h"
 #include "app/data/ModelCenter.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
@@ -34,9 +33,7 @@ private:
             myself->startRender(&backgroundView());
         }
         // Who speaks or asks to.
-        merge(service().onReceiveMessageSig.toUnit(), service().onSocketIsBackSig).subscribe(bag(), [this] {
-            setupRoomMembersInfo();
-        });
+        service().onReceiveMessageSig.subscribe(bag(), [this] { setupRoomMembersInfo(); });
         setupRoomMembersInfo();
         sellerService().watchedGuest.signal().subscribe(bag(), [this](const Ref<RoomMember>& guest) { watch(guest); });
 
