@@ -51,10 +51,37 @@ void RandomMeeting::makeEvents() {
             });
         }
         discard(phone);
+        if (_dice.oneIn(2))
+            enter(phone);
     });
     add(1, isIn, [this](Phone& phone) {
         note(phone.name + " loses the conference");
         _conference.remove(phone.userId, MTC_CONF_REASON_OFFLINE);
+    });
+    add(1, isIn, [this](Phone& phone) {
+        note(phone.name + " goes on with another phone");
+        const auto first = std::make_shared<Phone>(phone.name, phone.user);
+        std::swap(first->connection, phone.connection);
+        std::swap(first->service, phone.service);
+        std::swap(first->screen, phone.screen);
+        _conference.lose(phone.userId);
+        enter(phone);
+        later(_dice.between(1, 9), [first] { first->screen.reset(); });
+    });
+    add(
+        2, [=, this](const Phone& phone) { return isHost(phone) && isOut(phone); },
+        [this](Phone& phone) {
+            note("the cloud doesn't find the conference, so the host makes another");
+            _conference.failingQueries = 2;
+            enter(phone);
+            _conference.failingQueries = 0;
+        });
+    add(1, isHosting, [this](Phone&) {
+        const int time = _dice.between(2, 300);
+        note(QString("all programs stand still for %1 s").arg(time));
+        _api.advance(std::chrono::seconds(time));
+        _clock.stall(std::chrono::seconds(time));
+        _time += time;
     });
 
     add(8, isHosting, [this](Phone&) { useClock(); });
@@ -74,6 +101,18 @@ void RandomMeeting::makeEvents() {
             useClock(", but the service's answer is lost");
         });
     add(
+        2,
+        [=, this](const Phone& phone) {
+            return isHosting(phone) && host().state() != RoomState::Idle && !_hasHeldAnswer;
+        },
+        [this](Phone&) {
+            const int time = _dice.between(1, 9);
+            _api.misbehave(ChangePath, peers::Fault::hold().once());
+            _hasHeldAnswer = true;
+            useClock(qPrintable(QString(", and the service's answer is %1 s late").arg(time)));
+            later(time, [this] { releaseAnswer(); });
+        });
+    add(
         1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() == RoomState::Paused; },
         [this](Phone&) {
             note("15 minutes pass");
@@ -84,14 +123,17 @@ void RandomMeeting::makeEvents() {
         host().endMeeting();
     });
 
-    add(2, isShown, [this](Phone& phone) {
+    add(4, isShown, [this](Phone& phone) {
         const Ref<RoomMember> guest = host().member(phone.userId);
         const bool isSpeaking = guest->speakState() == SpeakState::Speaking;
         note(QString("the host %1 %2").arg(isSpeaking ? "takes the floor from" : "gives the floor to", phone.name));
         (void)(isSpeaking ? host().rejectSpeakFor(guest) : host().agreeSpeakFor(guest));
     });
     add(
-        3, [=, this](const Phone& phone) { return isShown(phone) && !host().watchedGuest(); },
+        3,
+        [=, this](const Phone& phone) {
+            return isShown(phone) && host().watchedGuest() != host().member(phone.userId);
+        },
         [this](Phone& phone) {
             note("the host watches " + phone.name);
             (void)host().enableVideoFor(host().member(phone.userId));
@@ -102,7 +144,7 @@ void RandomMeeting::makeEvents() {
             note("the host closes the view");
             (void)host().disableVideoFor(host().watchedGuest());
         });
-    add(2, isInGroup, [this](Phone& phone) {
+    add(4, isInGroup, [this](Phone& phone) {
         const SpeakState state = phone.service->myself()->speakState();
         if (state == SpeakState::Requested)
             return;

@@ -72,13 +72,18 @@ void RandomMeeting::note(const QString& text) {
 void RandomMeeting::settle() {
     QAbstractEventDispatcher* const loop = QAbstractEventDispatcher::instance();
     for (bool isBusy = true; isBusy;) {
-        isBusy = requestsInFlight() > 0;
+        isBusy = requestsInFlight() > int(_hasHeldAnswer);
         if (isBusy)
             QThread::usleep(50);
         while (loop->processEvents(QEventLoop::AllEvents))
             isBusy = true;
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
+}
+
+void RandomMeeting::releaseAnswer() {
+    _hasHeldAnswer = false;
+    _api.behave();
 }
 
 void RandomMeeting::pass(int seconds) {

@@ -62,10 +62,13 @@ private:
     void later(int seconds, const std::function<void()>& task);
     void pass(int seconds);
     void settle();
+    void releaseAnswer();
     Ref<Room> record();
     void note(const QString& text);
 
     // What must hold
+    /// In one conference.
+    bool isWithHost(const Phone& phone);
     void rest();
     void check();
     void checkGuest(const Phone& phone);
@@ -79,6 +82,8 @@ private:
     const bool _isForTwo;
     TestClock _clock;
     int _time = 0;
+    /// The service keeps one back, which nobody is to wait for.
+    bool _hasHeldAnswer = false;
     support::LoopbackService _api;
     RoomNetwork _network;
     FakeConference _conference;

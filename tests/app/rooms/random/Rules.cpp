@@ -48,7 +48,7 @@ void RandomMeeting::expectText(const Phone& phone, const char* labelName, const 
 void RandomMeeting::rest() {
     note("from now on nothing happens");
     _mends.clear();
-    _api.behave();
+    releaseAnswer();
     for (const auto& phone : _phones) {
         _network.setReach(phone->userId, RoomNetwork::Reach::Good);
         _network.setTwofold(phone->userId, false);
@@ -57,6 +57,11 @@ void RandomMeeting::rest() {
             _conference.remove(phone->userId);
     }
     pass(15);
+}
+
+bool RandomMeeting::isWithHost(const Phone& phone) {
+    return phone.isInRoom() &&
+           _conference.members[phone.userId].number == _conference.members[hostPhone().userId].number;
 }
 
 void RandomMeeting::check() {
@@ -68,8 +73,10 @@ void RandomMeeting::check() {
         if (!isHost(*phone) && phone->isInRoom())
             checkGuest(*phone);
     }
+    if (const Ref<RoomMember> watched = isOn ? host().watchedGuest() : nullptr)
+        expect(!!watched->confInfo, "the host watches a guest who has left");
     if (isOn) {
-        const bool isAlone = _isForTwo && !_phones[1]->isInRoom();
+        const bool isAlone = _isForTwo && !isWithHost(*_phones[1]);
         expectText(hostPhone(), "tipLabel",
                    isAlone     ? "对方不在聊天室，或网络不稳定"
                    : isRunning ? ""
@@ -116,7 +123,7 @@ void RandomMeeting::checkRecord() {
     pass(65);
     const Ref<Room> room = record();
     const auto expectSame = [&](const Phone& phone) {
-        if (phone.isInRoom())
+        if (phone.isInRoom() && phone.service->ending() != RoomAction::CreateRoom)
             expect(phone.isInMeeting() == !!room, QString("for the service the meeting %1, but not for %2")
                                                       .arg(room ? "goes on" : "is over", phone.name));
     };

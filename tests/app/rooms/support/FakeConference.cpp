@@ -31,17 +31,27 @@ Json about(const QString& userId, MTC_CONF_ID listener) {
 
 } // namespace
 
+void FakeConference::tell(int64_t number, const char* name, const QString& userId) const {
+    for (const auto& [other, member] : members) {
+        if (member.number == number)
+            post(name, about(userId, member.id));
+    }
+}
+
 void FakeConference::add(const QString& userId) {
-    for (const auto& [other, member] : members)
-        post(MtcConfJoinedNotification, about(userId, member.id));
-    members[userId] = {++_lastId};
+    // Another phone of the same user puts the first one out.
+    if (const auto first = members.extract(userId))
+        post(MtcConfDidLeaveNotification,
+             about(userId, first.mapped().id).set(MtcConfReasonKey, int(MTC_CONF_REASON_OFFLINE)));
+    tell(_number, MtcConfJoinedNotification, userId);
+    members[userId] = {.id = ++_lastId, .number = _number};
 }
 
 void FakeConference::remove(const QString& userId, MTC_CONF_REASON reason) {
-    post(MtcConfDidLeaveNotification, about(userId, members.at(userId).id).set(MtcConfReasonKey, int(reason)));
+    const Member leaving = members.at(userId);
+    post(MtcConfDidLeaveNotification, about(userId, leaving.id).set(MtcConfReasonKey, int(reason)));
     members.erase(userId);
-    for (const auto& [other, member] : members)
-        post(MtcConfLeavedNotification, about(userId, member.id));
+    tell(leaving.number, MtcConfLeavedNotification, userId);
 }
 
 void FakeConference::answer(const char* name, const Json& info, uintptr_t cookie) const {
@@ -82,8 +92,10 @@ MTC_CONF_ID FakeConference::confJoin(const std::string& uri, const std::string& 
     }
     add(userId);
     Json participants = Json::array();
-    for (const auto& [each, member] : members)
-        participants.append(about(each, _lastId));
+    for (const auto& [each, member] : members) {
+        if (member.number == _number)
+            participants.append(about(each, _lastId));
+    }
     answer(MtcConfJoinOkNotification, about(userId, _lastId).set(MtcConfPartpLstKey, participants));
     return _lastId;
 }

@@ -9,8 +9,8 @@
 
 namespace mirovo {
 
-/// One conference without media, for any number of members in one process: the real stack is one user to a process.
-/// Whoever is logged in to the app when the room is asked for is the one who joins.
+/// Conferences without media, for any number of members in one process: the real stack is one user to a process.
+/// Whoever is logged in to the app when the room is asked for is the one who joins the newest.
 class FakeConference : public ConferenceApi {
 public:
     struct Member {
@@ -20,6 +20,8 @@ public:
         uint32_t forwarded = 0;
         std::string camera{};
         bool isLost = false;
+        /// Of the conference. Who is left behind in an old one sees and hears only the others there.
+        int64_t number = 0;
     };
 
     static constexpr auto DeliveryUser = "delivery";
@@ -61,6 +63,8 @@ public:
 
 private:
     void answer(const char* name, const rtc::Json& info, uintptr_t cookie = 0) const;
+    /// To all in that conference.
+    void tell(int64_t number, const char* name, const QString& userId) const;
     template <class Change>
     int change(MTC_CONF_ID id, Change change);
 
