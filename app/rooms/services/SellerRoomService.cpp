@@ -76,8 +76,6 @@ void SellerRoomService::prepareRoom() {
         .subscribe(visitBag(), [this](const Ref<RoomMember>& guest) { (void)disableVideoFor(guest); });
     if (state() == RoomState::Serving)
         serve();
-    // What another phone of the host has said of a pause may reach the API server only now.
-    _isRecordInDoubt = state() != RoomState::Idle;
     if (isBeyondItsEnd())
         endMeeting();
 }

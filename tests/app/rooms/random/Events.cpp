@@ -81,6 +81,7 @@ void RandomMeeting::makeEvents() {
         note(QString("all programs stand still for %1 s").arg(time));
         _api.advance(std::chrono::seconds(time));
         _clock.stall(std::chrono::seconds(time));
+        _mayHaveLoweredHands = true;
         _time += time;
     });
 

@@ -86,6 +86,12 @@ void RandomMeeting::releaseAnswer() {
     _api.behave();
 }
 
+/// A phone that is left has got its answer. Otherwise the service could act on the question when the next one is in.
+void RandomMeeting::awaitAnswer() {
+    releaseAnswer();
+    settle();
+}
+
 void RandomMeeting::pass(int seconds) {
     for (; seconds > 0; --seconds, ++_time) {
         _api.advance(1s);
@@ -124,6 +130,8 @@ Ref<Room> RandomMeeting::record() {
 }
 
 void RandomMeeting::enter(Phone& phone) {
+    if (isHost(phone))
+        awaitAnswer();
     note(phone.name + " enters");
     const Ref<Room> room = record();
     if (!room || room->timeInfo()->isPausedTooLong())
@@ -173,6 +181,8 @@ void RandomMeeting::leave(Phone& phone) {
 }
 
 void RandomMeeting::discard(Phone& phone) {
+    if (isHost(phone))
+        awaitAnswer();
     phone.isEntering = false;
     phone.bag.clear();
     phone.screen.reset();

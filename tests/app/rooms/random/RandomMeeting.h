@@ -63,6 +63,7 @@ private:
     void pass(int seconds);
     void settle();
     void releaseAnswer();
+    void awaitAnswer();
     Ref<Room> record();
     void note(const QString& text);
 
@@ -84,6 +85,8 @@ private:
     int _time = 0;
     /// The service keeps one back, which nobody is to wait for.
     bool _hasHeldAnswer = false;
+    /// A hand that is up for long goes down by itself, and the host isn't told.
+    bool _mayHaveLoweredHands = false;
     support::LoopbackService _api;
     RoomNetwork _network;
     FakeConference _conference;

@@ -109,7 +109,9 @@ void RandomMeeting::checkGuest(const Phone& phone) {
     if (!isOn)
         return;
     const SpeakState heard = host().member(phone.userId)->speakState();
-    expect(heard == speaks, QString("%1 is %2, but %3 for the host").arg(phone.name, text(speaks), text(heard)));
+    const bool isLowered = _mayHaveLoweredHands && heard == SpeakState::Requested && speaks == SpeakState::None;
+    expect(heard == speaks || isLowered,
+           QString("%1 is %2, but %3 for the host").arg(phone.name, text(speaks), text(heard)));
     const RoomState known = guest.awaitsStart() ? RoomState::Idle : guest.state();
     expect(known == state, QString("%1's clock is %2, and the host's %3").arg(phone.name, text(known), text(state)));
     expectText(phone, "tipLabel",
