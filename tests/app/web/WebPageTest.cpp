@@ -11,6 +11,11 @@
 #include <QTextBrowser>
 #include <QWebEngineView>
 
+/// The address sanitizer would report the engine: it frees some objects by another size than theirs, and leaves others.
+extern "C" const char* __asan_default_options() {
+    return "new_delete_type_mismatch=0:detect_leaks=0";
+}
+
 namespace mirovo {
 namespace {
 
