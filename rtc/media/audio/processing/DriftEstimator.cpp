@@ -26,6 +26,12 @@ constexpr size_t MaxPoints = 60;
 constexpr double LeastRise = 0.3;
 constexpr double MaxDrift = 1e-3;
 
+double medianOf(std::vector<double> values) {
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
 /// What a shift by so many samples does to a bin, taken back.
 std::complex<float> turnBack(size_t bin, double shift) {
     constexpr double RadiansPerBin = 2 * std::numbers::pi / DriftEstimator::BlockLength;
@@ -105,16 +111,28 @@ std::optional<double> DriftEstimator::shiftOf(const Spectrum& path) const {
     return refined(change, refined(change, best, SearchStep), SearchStep / 4);
 }
 
-// The median of the slopes between all pairs of points, which a few wrong ones don't move.
+// The median of the slopes between all pairs of points isn't moved by a few wrong ones.
 void DriftEstimator::fitLine() {
     std::vector<double> slopes;
     for (auto later = _points.begin(); later != _points.end(); ++later)
         for (auto earlier = _points.begin(); earlier != later; ++earlier)
             slopes.push_back((later->lag - earlier->lag) / double(later->position - earlier->position));
-    const auto median = slopes.begin() + std::ssize(slopes) / 2;
-    std::ranges::nth_element(slopes, median);
-    const double rise = *median * double(_points.back().position - _points.front().position);
-    _drift = std::abs(rise) < LeastRise ? 0 : std::clamp(*median, -MaxDrift, MaxDrift);
+    const double slope = medianOf(std::move(slopes));
+    const int64_t begin = _points.front().position;
+
+    std::vector<double> heights;
+    for (const Point& point : _points)
+        heights.push_back(point.lag - slope * double(point.position - begin));
+    const double height = medianOf(heights);
+    for (double& each : heights)
+        each = std::abs(each - height);
+    // After a jump by a few samples there are two lines, and what seems to be a slope is the step between them.
+    if (medianOf(std::move(heights)) > LeastRise) {
+        _points = {_points.back()};
+        return;
+    }
+    const double rise = slope * double(_points.back().position - begin);
+    _drift = std::abs(rise) < LeastRise ? 0 : std::clamp(slope, -MaxDrift, MaxDrift);
 }
 
 } // namespace qivmme::audio

@@ -1,3 +1,4 @@
+#include "rtc/media/audio/processing/DriftEstimator.h"
 #include "rtc/media/devices/audio/MdlAudio.h"
 #include "rtc/media/sound/Fft.h"
 #include "tests/rtc/media/audio/rig/EchoScene.h"
@@ -55,6 +56,20 @@ TEST(Echo, IsFoundAgainAfterItsDelayHasJumped) {
     std::copy(later.begin() + 5 * audio::SampleRate, later.end(), heard.begin() + 5 * audio::SampleRate);
     audio::MicrophoneProcessor processor;
     EXPECT_GT(reductionDb(heard, cancelEcho(processor, played, heard), 11, 14), 30);
+}
+
+TEST(Echo, ThatJumpsByHalfAMillisecondIsNotTakenForADrift) {
+    const Sound played = speech(8);
+    constexpr size_t Jump = 8;
+    audio::DriftEstimator estimator;
+    const auto block = [&](size_t begin) {
+        return std::vector<float>(played.begin() + ptrdiff_t(begin),
+                                  played.begin() + ptrdiff_t(begin + audio::DriftEstimator::BlockLength));
+    };
+    for (size_t at = Jump; at + audio::DriftEstimator::BlockLength <= played.size(); at += 240 * audio::SamplesPerMs) {
+        estimator.look(block(at), block(at < 2 * audio::SampleRate ? at : at - Jump), int64_t(at), 0);
+        EXPECT_EQ(estimator.drift(), 0) << "after " << double(at) / audio::SampleRate << " s";
+    }
 }
 
 TEST(Echo, IsSoonRemovedAgainWhenThePhoneHasBeenMoved) {
