@@ -1,4 +1,6 @@
-// The echo canceller, in simulated rooms and in simulated time.
+// The echo canceller, in simulated rooms and in simulated time, so each run gives the same figures. What nobody hears
+// has the goal `AudibleEchoDb`. Otherwise a goal is what is reached, rounded up: a miss then means that something got
+// worse.
 #include "benchmarks/media/Measures.h"
 #include "benchmarks/support/Report.h"
 #include "tests/rtc/media/audio/rig/EchoScene.h"
@@ -8,7 +10,6 @@
 #include <ctime>
 #include <functional>
 #include <future>
-#include <map>
 #include <random>
 
 namespace {
@@ -46,6 +47,7 @@ EchoResult cancelInRooms(double driftPpm) {
 }
 
 constexpr double EchoDb = -12;
+constexpr double AudibleEchoDb = -55;
 
 /// The microphone as a meeting has it, with noise reduction.
 audio::MicrophoneProcessor meetingProcessor(std::optional<AgcMode> gain) {
@@ -65,19 +67,23 @@ Sound voice(double seconds, int talker) {
     return sound;
 }
 
-/// Figures with names, of which the worst is kept. All are worse the greater they are.
-using Figures = std::map<std::string, double>;
+/// One figure of a talk, which is worse the greater it is.
+struct Figure {
+    /// One that ends in "lost" is a percentage.
+    std::string name;
+    double most;
+    double value;
+};
 
 /// Runs the same talk side by side in several rooms, with talkers of their own, and reports the worst of each figure.
-/// Names that end in "lost" are percentages.
 void reportWorst(const std::string& name, EchoRoom room, std::span<const EchoTalk::Turn> turns,
-                 std::optional<AgcMode> gain, const std::function<Figures(const EchoTalk::Sent&)>& judge) {
+                 std::optional<AgcMode> gain, const std::function<std::vector<Figure>(const EchoTalk::Sent&)>& judge) {
     struct Place {
         int delayMs;
         int ringsMs;
         double driftPpm;
     };
-    std::vector<std::future<Figures>> rooms;
+    std::vector<std::future<std::vector<Figure>>> rooms;
     int talker = 0;
     for (const Place& place : {Place{90, 200, 0}, Place{60, 400, 0}, Place{150, 700, 0}, Place{250, 300, 40}}) {
         room.delayMs = place.delayMs;
@@ -92,36 +98,53 @@ void reportWorst(const std::string& name, EchoRoom room, std::span<const EchoTal
         }));
         ++talker;
     }
-    Figures worst;
-    for (std::future<Figures>& figures : rooms)
-        for (const auto& [figure, value] : figures.get())
-            worst[figure] = std::max(worst.try_emplace(figure, value).first->second, value);
-    for (const auto& [figure, value] : worst)
-        bench::report(name + '.' + figure, value,
-                      figure.ends_with("lost")   ? "%"
-                      : figure.ends_with("loss") ? "dB"
-                                                 : "dBFS");
+    std::vector<Figure> worst = rooms.front().get();
+    for (size_t other = 1; other < rooms.size(); ++other) {
+        const std::vector<Figure> figures = rooms[other].get();
+        for (size_t i = 0; i < worst.size(); ++i)
+            worst[i].value = std::max(worst[i].value, figures[i].value);
+    }
+    for (const Figure& figure : worst)
+        bench::report(name + '.' + figure.name, figure.value,
+                      figure.name.ends_with("lost")   ? "%"
+                      : figure.name.ends_with("loss") ? "dB"
+                                                      : "dBFS",
+                      bench::atMost(figure.most));
 }
 
 using enum EchoTalk::Who;
 
+/// What is only reached with some speakers.
+struct TalkGoals {
+    double firstWordsDb = AudibleEchoDb;
+    /// In the second after the speaker's loudness has changed.
+    double afterChangeDb = AudibleEchoDb;
+    double betweenWordsDb = AudibleEchoDb;
+    /// Of a near talker who is 10 dB quieter than the echo, in percent.
+    double quietNearLost = 8;
+};
+
 /// The far end speaks, then the near end, then both, and so once more after the speaker's loudness has changed. In the
 /// last turn of both the near talker is 10 dB quieter than the echo.
-void reportTalk(const std::string& name, const EchoRoom& room, std::optional<AgcMode> gain = {}) {
+void reportTalk(const std::string& name, const EchoRoom& room, const TalkGoals& goals,
+                std::optional<AgcMode> gain = {}) {
     constexpr EchoTalk::Turn Turns[] = {{1, 11, Far},   {12, 15, Near},      {16, 26, Both}, {27, 38, Far},
                                         {39, 49, Both}, {50, 60, Both, -10}, {61, 64, Far},  {65, 68, Near}};
-    reportWorst(name, room, Turns, gain, [](const EchoTalk::Sent& sent) {
-        return Figures{
-            {"echo.first_words", sent.echoDb(1, 6)},
-            {"echo.later",
+    reportWorst(name, room, Turns, gain, [&](const EchoTalk::Sent& sent) -> std::vector<Figure> {
+        return {
+            {"echo.first_words", goals.firstWordsDb, sent.echoDb(1, 6)},
+            {"echo.later", AudibleEchoDb,
              std::max({sent.echoDb(6, 12), sent.echoDb(27, 32), sent.echoDb(33, 39), sent.echoDb(61, 65)})},
-            {"echo.after_change", sent.echoDb(32, 33)},
-            {"echo.between_words", std::max({sent.echoDb(16, 26), sent.echoDb(39, 49), sent.echoDb(50, 60)})},
-            {"near_loss", std::max({sent.nearLossDb(12, 15), sent.nearLossDb(16, 26), sent.nearLossDb(39, 49),
-                                    sent.nearLossDb(50, 60), sent.nearLossDb(65, 68)})},
-            {"near_lost", std::max({sent.nearLostPercent(12, 15), sent.nearLostPercent(16, 26),
-                                    sent.nearLostPercent(39, 49), sent.nearLostPercent(65, 68)})},
-            {"quiet_near_lost", sent.nearLostPercent(50, 60)},
+            {"echo.after_change", goals.afterChangeDb, sent.echoDb(32, 33)},
+            {"echo.between_words", goals.betweenWordsDb,
+             std::max({sent.echoDb(16, 26), sent.echoDb(39, 49), sent.echoDb(50, 60)})},
+            {"near_loss", 1.5,
+             std::max({sent.nearLossDb(12, 15), sent.nearLossDb(16, 26), sent.nearLossDb(39, 49),
+                       sent.nearLossDb(50, 60), sent.nearLossDb(65, 68)})},
+            {"near_lost", 5,
+             std::max({sent.nearLostPercent(12, 15), sent.nearLostPercent(16, 26), sent.nearLostPercent(39, 49),
+                       sent.nearLostPercent(65, 68)})},
+            {"quiet_near_lost", goals.quietNearLost, sent.nearLostPercent(50, 60)},
         };
     });
 }
@@ -135,7 +158,6 @@ struct Move {
     double scrapDb = 0;
 };
 
-constexpr double AudibleEchoDb = -55;
 constexpr int SecondsBetweenMoves = 30;
 
 /// The far end speaks in phrases with pauses between them. The first half minute is for learning the room.
@@ -232,11 +254,12 @@ double costMs() {
 void measureEcho() {
     const EchoResult still = cancelInRooms(0);
     const EchoResult drifting = cancelInRooms(100);
-    bench::report("media.echo.after_5s", still.after5sDb, "dB");
-    bench::report("media.echo.settled", still.settledDb, "dB");
-    bench::report("media.echo.with_drift", drifting.settledDb, "dB");
-    bench::report("media.echo.cost", costMs(), "ms");
-    bench::report("media.echo.near_change", std::max(still.nearChangeDb, drifting.nearChangeDb), "dB");
+    bench::report("media.echo.after_5s", still.after5sDb, "dB", bench::atLeast(50));
+    bench::report("media.echo.settled", still.settledDb, "dB", bench::atLeast(50));
+    bench::report("media.echo.with_drift", drifting.settledDb, "dB", bench::atLeast(50));
+    bench::report("media.echo.near_change", std::max(still.nearChangeDb, drifting.nearChangeDb), "dB",
+                  bench::atMost(1));
+    bench::report("media.echo.cost", costMs(), "ms", bench::atMost(0.5));
 }
 
 /// The worst over several talkers and rooms.
@@ -254,43 +277,56 @@ void measureTalk() {
         worst.include(EchoScene::judge(scene.sentThrough(processor),
                                        cancelEcho(processorWithoutEcho, Sound(scene.near().size()), scene.near())));
     }
-    bench::report("media.talk.echo.first_words", worst.firstWordsDb, "dBFS");
-    bench::report("media.talk.echo.settled", worst.settledDb, "dBFS");
-    bench::report("media.talk.echo.after_pause", worst.afterPauseDb, "dBFS");
-    bench::report("media.talk.echo.after_jump", worst.afterJumpDb, "dBFS");
-    bench::report("media.talk.echo.after_restart", worst.afterRestartDb, "dBFS");
-    bench::report("media.talk.near_loss", worst.nearLossDb, "dB");
-    bench::report("media.talk.both_loss", worst.bothTalkLossDb, "dB");
+    bench::report("media.talk.echo.first_words", worst.firstWordsDb, "dBFS", bench::atMost(AudibleEchoDb));
+    bench::report("media.talk.echo.settled", worst.settledDb, "dBFS", bench::atMost(AudibleEchoDb));
+    bench::report("media.talk.echo.after_pause", worst.afterPauseDb, "dBFS", bench::atMost(AudibleEchoDb));
+    bench::report("media.talk.echo.after_jump", worst.afterJumpDb, "dBFS", bench::atMost(AudibleEchoDb));
+    bench::report("media.talk.echo.after_restart", worst.afterRestartDb, "dBFS", bench::atMost(AudibleEchoDb));
+    bench::report("media.talk.near_loss", worst.nearLossDb, "dB", bench::atMost(1));
+    bench::report("media.talk.both_loss", worst.bothTalkLossDb, "dB", bench::atMost(1));
 }
 
 void measureLoudness() {
+    struct Case {
+        int db;
+        TalkGoals goals;
+    };
     constexpr double ChangedAt = 32;
-    for (const int db : {6, 9, 12}) {
-        const std::string by = std::to_string(db);
-        reportTalk("media.louder" + by, {.echoDb = EchoDb, .loudness = {{ChangedAt, double(db)}}});
-        reportTalk("media.quieter" + by, {.echoDb = EchoDb, .loudness = {{ChangedAt, double(-db)}}});
-    }
-    for (const int db : {3, 6, 9})
-        reportTalk("media.above" + std::to_string(db), {.echoDb = double(db)});
+    for (const auto& [db, goals] :
+         {Case{6, {.afterChangeDb = -48}}, Case{9, {.afterChangeDb = -43}}, Case{12, {.afterChangeDb = -40}}})
+        reportTalk("media.louder" + std::to_string(db), {.echoDb = EchoDb, .loudness = {{ChangedAt, double(db)}}},
+                   goals);
+    for (const auto& [db, goals] :
+         {Case{6, {.afterChangeDb = -52, .quietNearLost = 16}}, Case{9, {.afterChangeDb = -50, .quietNearLost = 18}},
+          Case{12, {.afterChangeDb = -50, .quietNearLost = 21}}})
+        reportTalk("media.quieter" + std::to_string(db), {.echoDb = EchoDb, .loudness = {{ChangedAt, double(-db)}}},
+                   goals);
+    // A speaker that is louder than what it plays.
+    for (const auto& [db, goals] :
+         {Case{3, {.betweenWordsDb = -52}}, Case{6, {.firstWordsDb = -53, .betweenWordsDb = -49}},
+          Case{9, {.firstWordsDb = -50, .betweenWordsDb = -43}}})
+        reportTalk("media.above" + std::to_string(db), {.echoDb = double(db)}, goals);
 }
 
 void measureClipping() {
     constexpr double DistortionDb = -13;
-    reportTalk("media.clipping", {.echoDb = EchoDb, .distortionDb = DistortionDb});
-    reportTalk("media.clipping_with_gain", {.echoDb = EchoDb, .distortionDb = DistortionDb}, AgcMode::Digital);
+    constexpr TalkGoals Goals{.quietNearLost = 13};
+    const EchoRoom room{.echoDb = EchoDb, .distortionDb = DistortionDb};
+    reportTalk("media.clipping", room, Goals);
+    reportTalk("media.clipping_with_gain", room, Goals, AgcMode::Digital);
 }
 
 /// They are plugged in while both speak, and pulled out in the middle of the far end's words.
 void measureHeadphones() {
     constexpr EchoTalk::Turn Turns[] = {{1, 11, Far}, {12, 40, Both}, {41, 53, Far}, {54, 60, Both}, {61, 64, Far}};
     const EchoRoom room{.echoDb = EchoDb, .loudness = {{20, EchoRoom::Loudness::Unplugged}, {45, 0}}};
-    reportWorst("media.headphones", room, Turns, {}, [](const EchoTalk::Sent& sent) {
-        return Figures{
-            {"plugged.echo", std::max(sent.echoDb(23, 40), sent.echoDb(41, 45))},
-            {"plugged.near_lost", sent.nearLostPercent(20, 25)},
-            {"plugged.later_near_lost", sent.nearLostPercent(25, 40)},
-            {"pulled.echo", std::max(sent.echoDb(46, 54), sent.echoDb(61, 65))},
-            {"pulled.near_lost", sent.nearLostPercent(54, 60)},
+    reportWorst("media.headphones", room, Turns, {}, [](const EchoTalk::Sent& sent) -> std::vector<Figure> {
+        return {
+            {"plugged.echo", AudibleEchoDb, std::max(sent.echoDb(23, 40), sent.echoDb(41, 45))},
+            {"plugged.near_lost", 14, sent.nearLostPercent(20, 25)},
+            {"plugged.later_near_lost", 0, sent.nearLostPercent(25, 40)},
+            {"pulled.echo", AudibleEchoDb, std::max(sent.echoDb(46, 54), sent.echoDb(61, 65))},
+            {"pulled.near_lost", 5, sent.nearLostPercent(54, 60)},
         };
     });
 }
@@ -298,13 +334,14 @@ void measureHeadphones() {
 /// Who talks from the far end's first word on is told from the echo only once that has been found.
 void measureBothAtOnce() {
     constexpr EchoTalk::Turn Turns[] = {{1, 21, Both}};
-    reportWorst("media.both_at_once", {.echoDb = EchoDb}, Turns, {}, [](const EchoTalk::Sent& sent) {
-        return Figures{
-            {"echo", sent.echoDb(5, 21)},
-            {"second_2_to_5.near_lost", sent.nearLostPercent(2, 5)},
-            {"later.near_lost", sent.nearLostPercent(5, 21)},
-        };
-    });
+    reportWorst("media.both_at_once", {.echoDb = EchoDb}, Turns, {},
+                [](const EchoTalk::Sent& sent) -> std::vector<Figure> {
+                    return {
+                        {"echo", -53, sent.echoDb(5, 21)},
+                        {"second_2_to_5.near_lost", 33, sent.nearLostPercent(2, 5)},
+                        {"later.near_lost", 5, sent.nearLostPercent(5, 21)},
+                    };
+                });
 }
 
 /// The echo's delay jumps every three seconds while both speak.
@@ -314,8 +351,8 @@ void measureJumps() {
     std::mt19937 random;
     for (int at = 14; at < 98; at += 3)
         room.jumps.push_back({double(at), int(random() % 40), int(100 + random() % 100)});
-    reportWorst("media.jumps", room, Turns, {}, [](const EchoTalk::Sent& sent) {
-        return Figures{{"echo", sent.echoDb(14, 100)}, {"near_lost", sent.nearLostPercent(14, 100)}};
+    reportWorst("media.jumps", room, Turns, {}, [](const EchoTalk::Sent& sent) -> std::vector<Figure> {
+        return {{"echo", -34, sent.echoDb(14, 100)}, {"near_lost", 7, sent.nearLostPercent(14, 100)}};
     });
 }
 
@@ -338,13 +375,13 @@ void measureMoves() {
                 scraps.push_back(move.scrapSeconds);
             loudestDb = std::max(loudestDb, move.scrapDb);
         }
-    bench::report("media.moves.heard_from_5th_second", heardLater, "moves");
-    bench::report("media.moves.scraps", double(scraps.size()), "moves");
+    bench::report("media.moves.heard_from_5th_second", heardLater, "moves", bench::atMost(0));
+    bench::report("media.moves.scraps", double(scraps.size()), "moves", bench::atMost(50));
     if (scraps.empty())
         return;
-    bench::report("media.moves.scrap_p50", bench::percentile(scraps, 0.5), "s");
-    bench::report("media.moves.scrap_p95", bench::percentile(scraps, 0.95), "s");
-    bench::report("media.moves.scrap_loudest", loudestDb, "dBFS");
+    bench::report("media.moves.scrap_p50", bench::percentile(scraps, 0.5), "s", bench::atMost(0.2));
+    bench::report("media.moves.scrap_p95", bench::percentile(scraps, 0.95), "s", bench::atMost(0.4));
+    bench::report("media.moves.scrap_loudest", loudestDb, "dBFS", bench::atMost(-34));
 }
 
 /// The path was learnt, if at all, from an echo that could hardly be heard.

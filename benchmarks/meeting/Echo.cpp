@@ -17,6 +17,8 @@ namespace {
 constexpr auto Phrase = 5s;
 /// The last words and their echo are under way for a while.
 constexpr auto Pause = 1500ms;
+/// When a player starts, the sound server may drop some of everybody's sound. So that is before anybody speaks.
+constexpr auto PlayerStart = 1s;
 constexpr size_t PhraseSamples = Phrase.count() * qivmme::audio::SampleRate;
 constexpr int Rounds = 3;
 
@@ -51,8 +53,11 @@ public:
     Heard listen(SoundSpan guestSays, SoundSpan nearTalkerSays) {
         const std::string recording = _folder / "microphone.wav";
         Program recorder("parecord --rate=16000 --channels=1 '" + recording + "'");
-        support::writeWav(_folder / "near.wav", nearTalkerSays);
+        Sound near(PlayerStart.count() * qivmme::audio::SampleRate);
+        qivmme::audio::append(near, nearTalkerSays);
+        support::writeWav(_folder / "near.wav", near);
         const Program nearTalker("paplay '" + _folder / "near.wav" + "'");
+        _meeting->letRun(PlayerStart);
         letGuestSay(guestSays);
         _meeting->letRun(Phrase + Pause);
         recorder.interrupt();
