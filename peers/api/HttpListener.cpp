@@ -1,5 +1,7 @@
 #include "peers/api/HttpListener.h"
 
+#include "rtc/src/toolbox/Threads.h"
+
 #include <QDateTime>
 #include <QLocale>
 #include <httplib.h>
@@ -21,7 +23,12 @@ public:
     void enqueue(std::function<void()> task) override {
         _running.remove_if(
             [](const auto& one) { return one.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
-        _running.push_back(std::async(std::launch::async, std::move(task)));
+        // When the system has no thread for it, it runs here, and the next ones wait.
+        if (auto started = rtc::unlessOutOfThreads([&] { return std::async(std::launch::async, task); });
+            started.valid())
+            _running.push_back(std::move(started));
+        else
+            task();
     }
 
     void shutdown() override { _running.clear(); }

@@ -18,7 +18,8 @@ constexpr uint32_t MmeSlot = 80;
 struct MME_ENV {};
 
 /// The library's start and its self-tests take longer than all the rest of an app's launch, so they run beside it; a
-/// session that comes too early waits. Being static, this also makes the process's exit wait.
+/// session that comes too early waits. Without a thread for it, the first session starts the library. Being static,
+/// this also makes the process's exit wait.
 std::future<std::unique_ptr<rtc::SrtpLibrary>>& srtpLibrary() {
     static std::future<std::unique_ptr<rtc::SrtpLibrary>> library;
     return library;
@@ -42,7 +43,8 @@ int Mme_Start() {
             Zos_LogError("mme attach environment.");
             return ZOS_FAILED;
         }
-        srtpLibrary() = std::async(std::launch::async, [] { return std::make_unique<rtc::SrtpLibrary>(); });
+        srtpLibrary() =
+            std::async(std::launch::async | std::launch::deferred, [] { return std::make_unique<rtc::SrtpLibrary>(); });
 #ifdef __SANITIZE_THREAD__
         // libsrtp's start loads and unloads modules. The sanitizer remembers what was written to them, and would see a
         // race with the next library that is loaded at their address.

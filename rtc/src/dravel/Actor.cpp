@@ -171,6 +171,9 @@ std::unique_ptr<dravel_t> dravel_new_actor(const std::string& identity, const st
                                        std::string(rtc::trimmed(location)), threads, std::move(callbacks));
     } catch (const StepFailed&) {
         return nullptr;
+    } catch (const std::system_error&) {
+        logError("start thread");
+        return nullptr;
     }
 }
 

@@ -16,7 +16,8 @@ public:
     explicit NetworkThread(const Context& context);
     ~NetworkThread() { stop(); }
 
-    /// `body` runs until `isAlive` turns false. When it returns or throws StepFailed, the transport is dead.
+    /// `body` runs until `isAlive` turns false. When it returns or throws StepFailed, the transport is dead. Throws
+    /// std::system_error when the system has no thread for it.
     void start(std::function<void()> body);
     /// Wakes the body and waits for it.
     void stop();

@@ -88,6 +88,9 @@ std::unique_ptr<dravel_t> dravel_new_peer(const std::string& identity, const std
     } catch (const StepFailed&) {
         logError("start error.bind or connect failed.");
         return nullptr;
+    } catch (const std::system_error&) {
+        logError("start thread");
+        return nullptr;
     }
 }
 

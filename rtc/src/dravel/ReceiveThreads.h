@@ -13,6 +13,7 @@ namespace dravel {
 /// is queued and waits for the callbacks that are running.
 class ReceiveThreads {
 public:
+    /// Throws std::system_error when the system doesn't have so many.
     explicit ReceiveThreads(int count);
 
     /// `callback` outlives this object; an empty one drops the message, and so does a backlog of 64 MiB.

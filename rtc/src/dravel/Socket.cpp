@@ -2,6 +2,8 @@
 
 #include "rtc/src/dravel/SystemLog.h"
 
+#include <mutex>
+#include <thread>
 #include <zmq.h>
 
 namespace dravel {
@@ -14,9 +16,20 @@ void terminate(void* context) {
     }
 }
 
+/// ZeroMQ ends the process when it gets no thread, so they are asked for before it does.
+void requireThreads(int count) {
+    std::mutex held;
+    std::vector<std::jthread> threads;
+    const std::lock_guard lock(held);
+    while (count-- > 0)
+        threads.emplace_back([&] { const std::lock_guard wait(held); });
+}
+
 } // namespace
 
 Context makeContext(int ioThreads) {
+    // One more closes its sockets.
+    requireThreads(ioThreads + 1);
     Context context(zmq_ctx_new(), terminate);
     if (!context || zmq_ctx_set(context.get(), ZMQ_IO_THREADS, ioThreads) != 0)
         throw StepFailed("new cxt");

@@ -9,7 +9,7 @@ namespace dravel {
 
 /// A ZeroMQ context. It ends with its last socket.
 using Context = std::shared_ptr<void>;
-/// Throws StepFailed.
+/// Throws StepFailed, or std::system_error when the system has no threads for it.
 Context makeContext(int ioThreads);
 
 /// The frames of one message.

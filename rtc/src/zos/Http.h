@@ -9,16 +9,20 @@
 class [[nodiscard]] ZOS_HTTP {
 public:
     ZOS_HTTP() = default;
-    explicit ZOS_HTTP(std::jthread thread) : _thread(new std::jthread(std::move(thread))) {}
 
 private:
-    struct BreakOff {
-        void operator()(std::jthread* thread) const;
+    friend ZOS_HTTP Zos_HttpConn(rtc::HttpRequest, ZOS_TASK_ID, std::function<void(int)>);
+
+    struct Sending {
+        ~Sending();
+
+        std::stop_source closed;
+        std::thread thread;
     };
 
-    std::unique_ptr<std::jthread, BreakOff> _thread;
+    std::unique_ptr<Sending> _sending;
 };
 
 /// Sends the request on a thread of its own. When it ends, however it does, `onStatus` runs once on the task with the
-/// HTTP status or rtc::HttpRequest::NoAnswer.
+/// HTTP status or rtc::HttpRequest::NoAnswer. That is also the status when the system has no thread for it.
 ZOS_HTTP Zos_HttpConn(rtc::HttpRequest request, ZOS_TASK_ID task, std::function<void(int status)> onStatus);

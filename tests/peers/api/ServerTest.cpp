@@ -1,5 +1,6 @@
 #include "tests/peers/api/Client.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 
 #include <gtest/gtest.h>
 
@@ -52,6 +53,12 @@ TEST(ApiServer, HeldAnswersWaitForTheirReleaseAndKeepNobodyOut) {
     server.release();
     for (auto& answer : waiting)
         EXPECT_FALSE(answer.get().list().empty());
+}
+
+TEST(ApiServer, AnswersWithoutAThreadOfTheRequestsOwn) {
+    const ApiServer server;
+    const support::NoThreads exhausted;
+    EXPECT_EQ(Client(server).get("topic/index").status, Success);
 }
 
 TEST(ApiServer, KeepsItsPortToItselfAndStopsWithAnAnswerHeld) {

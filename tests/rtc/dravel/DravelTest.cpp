@@ -3,6 +3,7 @@
 #include "rtc/src/clock/Clock.h"
 #include "tests/rtc/dravel/FarSide.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 
 #include <gmock/gmock.h>
 #include <mutex>
@@ -81,6 +82,20 @@ TEST_F(Dravel, InvalidArgumentsGiveNoTransport) {
     EXPECT_FALSE(dravel_new_actor("ann", server.address, "hall", 1, callbacks));
     for (const char* lobby : {"tcp://:1", "tcp://127.0.0.1:", "tcp://127.0.0.1", "127.0.0.1:1"})
         EXPECT_FALSE(dravel_new_actor("ann", lobby, "/", 1, callbacks)) << lobby;
+}
+
+TEST_F(Dravel, WithoutThreadsThereIsNoTransport) {
+    const auto peer = [&] { return dravel_new_peer("?ann", server.address, 1, callbacks); };
+    const auto expectNone = [&] {
+        const support::NoThreads exhausted;
+        EXPECT_FALSE(peer());
+        EXPECT_FALSE(newActor());
+    };
+    expectNone();
+    // The next peer shares ZeroMQ's threads with this one.
+    const auto first = peer();
+    ASSERT_TRUE(first);
+    expectNone();
 }
 
 TEST_F(Dravel, EitherEndsAlthoughTheFarSideTakesNothing) {

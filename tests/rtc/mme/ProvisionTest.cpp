@@ -1,5 +1,6 @@
 #include "rtc/mme/Mme.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
+#include "tests/support/NoThreads.h"
 
 #include <gmock/gmock.h>
 
@@ -31,6 +32,11 @@ TEST_F(Provision, TheFirstStartWritesTheDefaultsAndTakesTheModelsValues) {
     ASSERT_EQ(Mme_Start(), ZOS_OK);
     EXPECT_EQ(readFile(path), readFile(FILES "/mme.ini"));
     EXPECT_EQ(Mme_CfgGetUint("nego.recv.width"), 352);
+}
+
+TEST_F(Provision, TheStartNeedsNoThread) {
+    const support::NoThreads exhausted;
+    EXPECT_EQ(Mme_Start(), ZOS_OK);
 }
 
 TEST_F(Provision, TheStopWritesTheValuesByNameAndTheNextStartReadsThem) {

@@ -3,6 +3,7 @@
 #include "tests/rtc/util/LoopbackServer.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 
 #include <gmock/gmock.h>
 #include <latch>
@@ -21,6 +22,22 @@ TEST(Http, TheStatusArrivesOnTheTaskAlsoWhenThereIsNoAnswer) {
     const auto refused = Zos_HttpConn({.url = "http://127.0.0.1:0/"}, ZOS_TASK_MAIN, note);
     ASSERT_TRUE(runtime.runUntil([&] { return statuses.size() == 2; }));
     EXPECT_THAT(statuses, testing::UnorderedElementsAre(202, rtc::HttpRequest::NoAnswer));
+}
+
+TEST(Http, WithoutAThreadThereIsNoAnswer) {
+    support::ZosRuntime runtime;
+    std::vector<int> statuses;
+    const auto note = [&](int status) { statuses.push_back(status); };
+    std::optional<ZOS_HTTP> kept, dropped;
+    {
+        const support::NoThreads exhausted;
+        kept = Zos_HttpConn({.url = "http://127.0.0.1/"}, ZOS_TASK_MAIN, note);
+        dropped = Zos_HttpConn({.url = "http://127.0.0.1/"}, ZOS_TASK_MAIN, note);
+    }
+    EXPECT_TRUE(statuses.empty());
+    dropped.reset();
+    runtime.loop().runDue();
+    EXPECT_THAT(statuses, testing::ElementsAre(rtc::HttpRequest::NoAnswer));
 }
 
 TEST(Http, LettingGoBreaksTheRequestOff) {

@@ -4,6 +4,7 @@
 #include "rtc/src/client/rtmp/RtmpConnection.h"
 #include "rtc/src/toolbox/Guard.h"
 #include "rtc/src/toolbox/Stopwatch.h"
+#include "rtc/src/toolbox/Threads.h"
 
 #include <atomic>
 #include <condition_variable>
@@ -41,6 +42,8 @@ public:
             _state = State::Lost;
         _changed.notify_one();
     }
+
+    void lose() { _state = State::Lost; }
 
     void close() {
         const std::lock_guard lock(_mutex);
@@ -93,11 +96,18 @@ private:
     bool _closed = false;
 };
 
-RtmpSender::RtmpSender(std::string url, const PushMetadata& metadata)
+RtmpSender::RtmpSender(const std::string& url, const PushMetadata& metadata)
     : _outbox(std::make_shared<Outbox>()), _packer([this](FlvMessage message) { _outbox->add(std::move(message)); }) {
     _packer.addMetadata(metadata);
     // Detached, because a look-up or a connect can't be broken off, and the room must not wait for either.
-    std::thread([outbox = _outbox, url = std::move(url)] { rtc::guarded("rtmp", [&] { outbox->run(url); }); }).detach();
+    const bool isRunning = rtc::unlessOutOfThreads([&] {
+        std::thread([outbox = _outbox, url] { rtc::guarded("rtmp", [&] { outbox->run(url); }); }).detach();
+        return true;
+    });
+    if (!isRunning) {
+        log(LogWarning, "RtmpSender has no thread");
+        _outbox->lose();
+    }
 }
 
 RtmpSender::~RtmpSender() {

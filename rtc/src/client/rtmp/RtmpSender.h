@@ -17,11 +17,12 @@ public:
         Connected,
         /// The connection could not be made.
         Failed,
-        /// The connection has ended, or the server has fallen 4 MiB behind.
+        /// The connection has ended, the server has fallen 4 MiB behind, or the system had no thread for it. Another
+        /// sender may do better.
         Lost,
     };
 
-    RtmpSender(std::string url, const PushMetadata& metadata);
+    RtmpSender(const std::string& url, const PushMetadata& metadata);
     /// Returns at once. The thread sends what is queued, closes the connection and ends. When it is still connecting,
     /// nothing is published.
     ~RtmpSender();

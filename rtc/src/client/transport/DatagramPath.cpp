@@ -1,6 +1,8 @@
 #include "rtc/src/client/transport/DatagramPath.h"
 
+#include "rtc/src/client/base/RoomLog.h"
 #include "rtc/src/toolbox/Stopwatch.h"
+#include "rtc/src/toolbox/Threads.h"
 
 #include <utility>
 
@@ -32,11 +34,14 @@ uint32_t DatagramPath::incomingBitrate() {
 
 void DatagramPath::setLimits(const VyxNetworkLimits& limits) {
     const std::lock_guard lock(_mutex);
+    if (!_thread.joinable())
+        _thread = rtc::unlessOutOfThreads(
+            [this] { return std::jthread([this](const std::stop_token& stop) { drain(stop); }); });
+    if (!_thread.joinable())
+        return log(LogWarning, "no thread for the network limits");
     _queue.setLimits(limits);
     _hasChanged = true;
     _changed.notify_one();
-    if (!_thread.joinable())
-        _thread = std::jthread([this](const std::stop_token& stop) { drain(stop); });
 }
 
 void DatagramPath::reset() {

@@ -21,6 +21,7 @@ public:
     /// What has come in over the last two seconds, in bit/s.
     uint32_t incomingBitrate();
 
+    /// Has no effect when the system has no thread for it.
     void setLimits(const VyxNetworkLimits& limits);
     /// Ends the thread, and forgets the limits and what is queued. Not to be called from `deliver`.
     void reset();

@@ -1,5 +1,7 @@
 #include "rtc/src/client/rtmp/RtmpSender.h"
 
+#include "tests/support/NoThreads.h"
+
 #include <gmock/gmock.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -79,6 +81,11 @@ TEST(RtmpSender, APushThatIsStoppedBeforeTheServerConsentsIsNotPublished) {
         server.hear(next);
         EXPECT_EQ(server.heard.find(next) == std::string::npos, number != 0) << last;
     }
+}
+
+TEST(RtmpSender, WithoutAThreadItIsLostAtOnceAndMayBeReplaced) {
+    const support::NoThreads exhausted;
+    EXPECT_EQ(RtmpSender("rtmp://127.0.0.1/live/key", {}).state(), RtmpSender::State::Lost);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "rtc/src/client/transport/DatagramPath.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/NoThreads.h"
 
 #include <algorithm>
 #include <atomic>
@@ -59,6 +60,10 @@ TEST(LimitedQueue, ARateLetsSoMuchThroughEachSecondAndTheOldestMakesRoom) {
 TEST(DatagramPath, PassesStraightThroughUntilThereIsALimit) {
     std::atomic<int> delivered = 0;
     DatagramPath transport([&](std::string_view, rtc::ByteSpan) { return ++delivered; });
+    {
+        const support::NoThreads exhausted;
+        transport.setLimits({.delayMs = 600'000});
+    }
     transport.setLimits({-1, -1, -1, -1, -1, 500});
     EXPECT_EQ(transport.pass("r", rtc::Bytes(10)), 1);
     transport.setLimits({.delayMs = 20});
