@@ -29,9 +29,11 @@ int Mvd_SetAudioSync(MVD_STREAM_ID id, uint32_t voiceStream);
 int Mvd_SetRmtAddr(MVD_STREAM_ID id, std::string_view ip, uint32_t port);
 int Mvd_SetRmtAddrX(MVD_STREAM_ID id, std::string_view ip, uint32_t rtpPort, uint32_t rtcpPort);
 
+/// When it fails, the stream is started, but can't send or receive. Mvd_TptSetSend and Mvd_TptSetRecv try again.
 int Mvd_ProcStart(MVD_STREAM_ID id);
 int Mvd_ProcStop(MVD_STREAM_ID id);
-/// Whether a started stream sends and receives. Both are on until they are switched off.
+/// Whether a started stream sends and receives. Both are on until they are switched off. These fail when the stream is
+/// started and can't do so.
 int Mvd_TptSetSend(MVD_STREAM_ID id, bool on);
 int Mvd_TptSetRecv(MVD_STREAM_ID id, bool on);
 

@@ -113,8 +113,9 @@ int MvdStream::restoreSettings(bool restart) {
         return ZOS_FAILED;
     if (transport.reliableUdp)
         _feedback.RUdpSetEnable(true);
-    return Zos_Result((!restart || done(ProcStart(), "ResumeStrm->ProcStart.")) &&
-                      done(_feedback.restoreExtensions(), "ResumeStrm->RtpSetExt."));
+    // Who can't send still receives, and may send later.
+    const bool started = !restart || done(ProcStart(), "ResumeStrm->ProcStart.");
+    return Zos_Result(done(_feedback.restoreExtensions(), "ResumeStrm->RtpSetExt.") && started);
 }
 
 int MvdStream::SetUniqueName(std::string_view name) {

@@ -29,8 +29,10 @@ int MvdStream::ProcStart() {
     _network.applyDecodeBypass();
 
     warnObsolete("StrmRenderBuild");
-    mvdLog.info("StrmStartTpt start send ret = %d.", _sendWanted ? startSending() : stopSending());
-    mvdLog.info("StrmStartTpt start recv ret = %d.", _receiveWanted ? startReceiving() : stopReceiving());
+    const int sendResult = _sendWanted ? startSending() : stopSending();
+    mvdLog.info("StrmStartTpt start send ret = %d.", sendResult);
+    const int receiveResult = _receiveWanted ? startReceiving() : stopReceiving();
+    mvdLog.info("StrmStartTpt start recv ret = %d.", receiveResult);
     _feedback.applySettings();
     _encoder.applySettings();
     _state.processing = true;
@@ -39,7 +41,7 @@ int MvdStream::ProcStart() {
 
     if (!_reportTimer.startPeriodic(_context.task, ReportPeriod, [this] { report(); }))
         refuse("start stats timer.");
-    return ZOS_OK;
+    return Zos_Result(sendResult == ZOS_OK && receiveResult == ZOS_OK);
 }
 
 int MvdStream::ProcStop() {
@@ -67,25 +69,31 @@ void MvdStream::stopTransport() {
 int MvdStream::TptSetSend(bool on) {
     _sendWanted = on;
     mvdLog.info("%s set send %s at %s.", __func__, startOrStop(on), _state.processing ? "running" : "idle");
-    if (!_state.waitsForStart())
-        mvdLog.info("%s set send %d ret=%d.", __func__, on, on ? startSending() : stopSending());
-    return ZOS_OK;
+    if (_state.waitsForStart())
+        return ZOS_OK;
+    const int result = on ? startSending() : stopSending();
+    mvdLog.info("%s set send %d ret=%d.", __func__, on, result);
+    return result;
 }
 
 int MvdStream::TptSetRecv(bool on) {
     _receiveWanted = on;
     mvdLog.info("%s set recv %s at %s.", __func__, startOrStop(on), _state.processing ? "running" : "idle");
-    if (!_state.waitsForStart())
-        mvdLog.info("%s set recv %d ret=%d.", __func__, on, on ? startReceiving() : stopReceiving());
-    return ZOS_OK;
+    if (_state.waitsForStart())
+        return ZOS_OK;
+    const int result = on ? startReceiving() : stopReceiving();
+    mvdLog.info("%s set recv %d ret=%d.", __func__, on, result);
+    return result;
 }
 
 int MvdStream::startSending() {
     if (_state.sending)
         return ZOS_OK;
     _sources.connectOwnSources();
-    if (_vie.unless(qivmme::ViEAlreadySending, _vie.base.StartSend(channel())) != 0)
+    if (_vie.unless(qivmme::ViEAlreadySending, _vie.base.StartSend(channel())) != 0) {
+        _sources.disconnect();
         return refuse("start send.", "StrmSetSend");
+    }
     mvdLog.debug("StrmSetSend start send.");
     _sources.connectCapture();
     _state.sending = true;

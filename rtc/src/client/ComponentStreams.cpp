@@ -220,9 +220,8 @@ void ComponentStreams::receiveVideo(StreamId stream, rtc::ByteSpan packet) {
     Mvd_TptRecvData(stream, packet);
 }
 
-void ComponentStreams::setAudioSending(StreamId stream, bool on) {
-    Mvc_SetSend(stream, on);
-    Mvc_SetRec(stream, on);
+int ComponentStreams::setAudioSending(StreamId stream, bool on) {
+    return Mvc_SetSend(stream, on) | Mvc_SetRec(stream, on);
 }
 
 int ComponentStreams::sendSoundFile(StreamId stream, const std::string& path) {
@@ -234,8 +233,8 @@ int ComponentStreams::setAudioFec(StreamId stream, bool on) {
     return Mvc_FecEnable(stream, on);
 }
 
-void ComponentStreams::setVideoSending(StreamId stream, bool on) {
-    Mvd_TptSetSend(stream, on);
+int ComponentStreams::setVideoSending(StreamId stream, bool on) {
+    return Mvd_TptSetSend(stream, on);
 }
 
 int ComponentStreams::setCapture(StreamId stream, const std::string& captureId) {

@@ -20,11 +20,11 @@ public:
     void receiveAudio(StreamId stream, rtc::ByteSpan packet) override;
     void receiveVideo(StreamId stream, rtc::ByteSpan packet) override;
 
-    void setAudioSending(StreamId stream, bool on) override;
+    int setAudioSending(StreamId stream, bool on) override;
     int sendSoundFile(StreamId stream, const std::string& path) override;
     int setAudioFec(StreamId stream, bool on) override;
 
-    void setVideoSending(StreamId stream, bool on) override;
+    int setVideoSending(StreamId stream, bool on) override;
     int setCapture(StreamId stream, const std::string& captureId) override;
     int setAdaptiveAspect(StreamId stream, AdaptiveAspect aspect) override;
     void setEncoderLevels(StreamId stream, bool keyFrame, const LayerLevels& levels) override;

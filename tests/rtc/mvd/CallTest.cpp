@@ -5,6 +5,7 @@
 #include "rtc/mvc/MvcStreams.h"
 #include "rtc/mvd/Module.h"
 #include "tests/rtc/mvd/VideoRig.h"
+#include "tests/support/NoThreads.h"
 #include "tests/support/Program.h"
 
 namespace rtc::mvd {
@@ -61,6 +62,18 @@ TEST_F(Call, APictureArrivesAndIsReportedOn) {
     ASSERT_OK(Mvd_TptSetSend(sender, false));
     EXPECT_TRUE(awaitEvent(MVD_EVNT_RENDER_RATE, receiver, [](const MvdEvnt& event) { return event.value == 0; }));
     ASSERT_OK(Mvd_TptSetSend(sender, true));
+    EXPECT_TRUE(sees("Ann"));
+}
+
+TEST_F(Call, WithoutAThreadSendingFailsUntilItIsTriedAgain) {
+    open();
+    ASSERT_OK(Mvd_ProcStart(receiver));
+    {
+        const support::NoThreads exhausted;
+        EXPECT_EQ(Mvd_ProcStart(sender), ZOS_FAILED);
+        EXPECT_EQ(Mvd_TptSetSend(sender, true), ZOS_FAILED);
+    }
+    EXPECT_OK(Mvd_TptSetSend(sender, true));
     EXPECT_TRUE(sees("Ann"));
 }
 

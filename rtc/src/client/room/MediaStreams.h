@@ -63,12 +63,12 @@ public:
     virtual void receiveAudio(StreamId stream, rtc::ByteSpan packet) = 0;
     virtual void receiveVideo(StreamId stream, rtc::ByteSpan packet) = 0;
 
-    virtual void setAudioSending(StreamId stream, bool on) = 0;
+    virtual int setAudioSending(StreamId stream, bool on) = 0;
     /// Mixes the file into the sent sound, over and over. An empty path ends that. Takes AllStreams too.
     virtual int sendSoundFile(StreamId stream, const std::string& path) = 0;
     virtual int setAudioFec(StreamId stream, bool on) = 0;
 
-    virtual void setVideoSending(StreamId stream, bool on) = 0;
+    virtual int setVideoSending(StreamId stream, bool on) = 0;
     /// An empty id takes the source away.
     virtual int setCapture(StreamId stream, const std::string& captureId) = 0;
     virtual int setAdaptiveAspect(StreamId stream, AdaptiveAspect aspect) = 0;

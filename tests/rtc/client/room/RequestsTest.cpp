@@ -291,6 +291,18 @@ TEST_F(Requests, AStreamThatCannotBeOpenedIsReportedAndTheRoomGoesOn) {
     EXPECT_TRUE(client.streams.video("b"));
 }
 
+TEST_F(Requests, OurOwnStreamThatCannotSendIsReportedAndTriedAgain) {
+    join();
+    client.receive("r", R"({"pub":"actor","actor":{"me":{"state":13}}})");
+    client.streams.failure = "no thread";
+    client.takeEvents();
+    client.receive("r", R"({"pub":"actor","actor":{"me":{"state":12}}})");
+    EXPECT_THAT(client.takeEvents(), testing::Contains(error(-9, 6, "Mvd_TptSetSend failed")));
+    client.streams.failure = nullptr;
+    client.receive("r", R"({"pub":"actor","actor":{"me":{"state":12}}})");
+    EXPECT_TRUE(client.streams.video("me")->sends);
+}
+
 TEST_F(Requests, NothingIsConfiguredDuringAMeetingAndNothingIsSaidAtTheEnd) {
     const VyxSendCb send = [](std::string_view, rtc::ByteSpan) { return 0; };
     join();

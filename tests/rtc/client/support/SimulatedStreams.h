@@ -53,7 +53,7 @@ public:
     void tick();
     void raise(vyx::VideoEvent::Type type, const std::string& renderId, uint32_t framesPerSecond = 0);
 
-    /// While it is set, no stream opens.
+    /// While it is set, no stream opens or begins to send.
     const char* failure = nullptr;
     uint8_t microphoneLevel = 30;
     int soundPacketMs = 60;
@@ -98,10 +98,13 @@ public:
     void closeVideo(vyx::StreamId id) override { _streams.erase(id); }
     void receiveAudio(vyx::StreamId id, rtc::ByteSpan packet) override { receiveVideo(id, packet); }
     void receiveVideo(vyx::StreamId id, rtc::ByteSpan packet) override;
-    void setAudioSending(vyx::StreamId id, bool on) override { _streams.at(id).sends = on; }
+    int setAudioSending(vyx::StreamId id, bool on) override { return setVideoSending(id, on); }
     int sendSoundFile(vyx::StreamId id, const std::string& path) override { return setCapture(id, path); }
     int setAudioFec(vyx::StreamId id, bool on) override { return setVideoFec(id, on ? 100 : 0); }
-    void setVideoSending(vyx::StreamId id, bool on) override { _streams.at(id).sends = on; }
+    int setVideoSending(vyx::StreamId id, bool on) override {
+        _streams.at(id).sends = on && !failure;
+        return on && failure ? -1 : 0;
+    }
     int setCapture(vyx::StreamId id, const std::string& captureId) override;
     int setAdaptiveAspect(vyx::StreamId, vyx::AdaptiveAspect) override { return 0; }
     void setEncoderLevels(vyx::StreamId id, bool keyFrame, const vyx::LayerLevels& levels) override;

@@ -40,15 +40,15 @@ void RoomChannels::alignActorMedia(const std::string& actorId) {
             createAudioChannel(*actor);
         else
             destroyAudioChannel(*actor);
-        if (own && _audioStream)
-            _streams.setAudioSending(_audioStream, actor->sendsAudio());
+        if (own && _audioStream && _streams.setAudioSending(_audioStream, actor->sendsAudio()) != VyxOk)
+            _failures.push_back("Mvc_SetSend failed");
 
         if (own ? actor->hasState(VyxStateCameraOn) : actor->subscription.load().isActive())
             createVideoChannel(*actor);
         else
             destroyVideoChannel(*actor);
-        if (own && _camera.stream)
-            _streams.setVideoSending(_camera.stream, actor->sendsVideo());
+        if (own && _camera.stream && _streams.setVideoSending(_camera.stream, actor->sendsVideo()) != VyxOk)
+            _failures.push_back("Mvd_TptSetSend failed");
     });
 }
 
