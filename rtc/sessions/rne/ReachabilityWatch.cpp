@@ -36,13 +36,15 @@ constexpr uint32_t groupBit(rtnetlink_groups group) {
     return 1u << (group - 1);
 }
 
-/// Empty for an address that leads nowhere beyond its link.
-std::string textOf(const sockaddr& address) {
+/// Of IPv6 only the part that the network gives, since a machine changes the rest by itself. Empty for an address that
+/// leads nowhere beyond its link.
+std::string networkOf(const sockaddr& address) {
     std::array<char, INET6_ADDRSTRLEN> text{};
     if (address.sa_family == AF_INET) {
         inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in&>(address).sin_addr, text.data(), text.size());
     } else if (address.sa_family == AF_INET6) {
-        const in6_addr& ip = reinterpret_cast<const sockaddr_in6&>(address).sin6_addr;
+        in6_addr ip = reinterpret_cast<const sockaddr_in6&>(address).sin6_addr;
+        std::fill(std::begin(ip.s6_addr) + 8, std::end(ip.s6_addr), 0);
         if (!IN6_IS_ADDR_LINKLOCAL(&ip))
             inet_ntop(AF_INET6, &ip, text.data(), text.size());
     }
@@ -101,7 +103,7 @@ ReachabilityWatch::Addresses ReachabilityWatch::usableAddresses() {
     for (const ifaddrs* entry = list; entry; entry = entry->ifa_next) {
         if (!entry->ifa_addr || (entry->ifa_flags & (IFF_RUNNING | IFF_LOOPBACK)) != IFF_RUNNING)
             continue;
-        if (const std::string text = textOf(*entry->ifa_addr); !text.empty())
+        if (const std::string text = networkOf(*entry->ifa_addr); !text.empty())
             addresses.emplace(entry->ifa_name, text);
     }
     freeifaddrs(list);
@@ -125,10 +127,12 @@ bool ReachabilityWatch::renew(View& view) const {
     const View before = std::exchange(view, {usableAddresses(), {}});
     // Notes the way to a server, and tells whether it is new.
     const auto hasNewWay = [&](const std::string& server, const std::string& firstSource) {
-        const std::string& source = view.sources[server] = sourceAddressFor(server);
         const auto known = before.sources.find(server);
+        const std::string& old = known == before.sources.end() ? firstSource : known->second;
+        const bool isNew = !isStillSource(old, server);
+        const std::string& source = view.sources[server] = isNew ? sourceAddressFor(server) : old;
         // A route that is lost is no news, since there is no other. Its return is.
-        return !source.empty() && source != (known == before.sources.end() ? firstSource : known->second);
+        return isNew && !source.empty();
     };
     bool internetHas = false, serversHave = false;
     for (const char* address : InternetAddresses)

@@ -14,7 +14,8 @@ namespace rtc {
 
 /// Tells the main thread when this machine's way to the network has changed: an interface other than loopback has lost
 /// an address, the kind of network is another, or packets to a server leave from another address than before. A new
-/// address alone is no change, since the route that leads over it may come later or never.
+/// address alone is no change, since the route that leads over it may come later or never. Nor is it one that a machine
+/// replaces its address in an IPv6 network, as it does each day, while it still has the one that a server knows.
 ///
 /// It sleeps on the kernel's routing socket. For the main thread.
 class ReachabilityWatch {
@@ -33,7 +34,7 @@ public:
     static uint32_t currentFlags();
 
 private:
-    /// Pairs of interface and address.
+    /// Pairs of interface and address; of IPv6 only the network's part.
     using Addresses = std::set<std::pair<std::string, std::string>>;
 
     struct View {

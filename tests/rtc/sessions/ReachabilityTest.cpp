@@ -68,6 +68,35 @@ TEST_F(Reachability, FollowsTheRouteToTheServerWhileAllAddressesStay) {
     }
 }
 
+TEST_F(Reachability, TemporaryAddressesOfIpv6ComeAndGoWithoutAChangeOfNetwork) {
+    const std::string server = "2001:db8:9::9", source = "2001:db8::1";
+    perform("ip address add 2001:db8::1/64 dev eth0 nodad && ip -6 route add default dev eth0");
+    support::ZosRuntime runtime;
+    int changes = 0;
+    std::atomic<int> looks = 0;
+    const auto watch = rtc::ReachabilityWatch::start([&](uint32_t) { ++changes; },
+                                                     [&] {
+                                                         ++looks;
+                                                         return std::set{std::pair(server, source)};
+                                                     });
+    ASSERT_TRUE(watch);
+
+    // The last one only has the watch look again, so that it has told all that it will.
+    for (const char* const command :
+         {"ip address add 2001:db8::2/64 dev eth0 nodad && ip address change 2001:db8::1/64 dev eth0 preferred_lft 0",
+          "ip address add 2001:db8::3/64 dev eth0 nodad && ip address delete 2001:db8::2/64 dev eth0",
+          "ip route add 10.1.0.0/16 dev eth0"}) {
+        const int before = looks;
+        perform(command);
+        ASSERT_TRUE(runtime.runUntil([&] { return looks > before; })) << command;
+        runtime.loop().runDue();
+        EXPECT_EQ(changes, 0) << command;
+    }
+    // This is the one that the connection to the server has.
+    perform("ip address delete 2001:db8::1/64 dev eth0");
+    EXPECT_TRUE(runtime.runUntil([&] { return changes == 1; }));
+}
+
 TEST_F(Reachability, IsNotWatchedWithoutAThread) {
     const support::NoThreads exhausted;
     EXPECT_FALSE(rtc::ReachabilityWatch::start({}));
