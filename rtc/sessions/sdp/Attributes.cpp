@@ -93,10 +93,10 @@ std::vector<Format> rtpMaps(const Media& media) {
     return formats;
 }
 
-std::optional<uint8_t> mappedPayloadType(const Media& media, Encoding encoding) {
+std::optional<Format> mappedFormat(const Media& media, Encoding encoding) {
     for (const Format& format : rtpMaps(media)) {
         if (format.encoding == encoding)
-            return format.payloadType;
+            return format;
     }
     return std::nullopt;
 }

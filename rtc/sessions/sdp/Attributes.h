@@ -46,8 +46,8 @@ std::optional<Format> staticFormat(uint8_t payloadType);
 /// All "a=rtpmap", in order. An encoding with several channels is an `Other`, except for Opus, which always names two,
 /// and the redundancy that carries it.
 std::vector<Format> rtpMaps(const Media& media);
-/// That of the first "a=rtpmap" for the encoding.
-std::optional<uint8_t> mappedPayloadType(const Media& media, Encoding encoding);
+/// The first of them for the encoding.
+std::optional<Format> mappedFormat(const Media& media, Encoding encoding);
 /// Adds the payload type to the media line and, unless it is the encoding's static one, an "a=rtpmap". True when it did
 /// the latter.
 bool addFormat(Media& media, const Format& format);

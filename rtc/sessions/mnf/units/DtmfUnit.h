@@ -4,19 +4,25 @@
 
 namespace rtc::mnf {
 
-/// Telephone events (RFC 4733). Once an offer has come without them, they stay off for the rest of the call.
+/// Telephone events (RFC 4733). Once an offer has come without any that we can send, they stay off for the rest of the
+/// call.
 class DtmfUnit final : public Unit {
 public:
-    explicit DtmfUnit(uint8_t payloadType) : _payloadType{.local = payloadType} {}
+    DtmfUnit(uint8_t payloadType, const CodecUnit& codecs);
 
     const char* name() const override { return "DTMF"; }
     void read(const sdp::Media& offer) override;
+    /// After the codecs.
     void negotiate() override;
     void fill(sdp::Media& media, Phase phase) const override;
     bool apply(uint32_t streamId, Phase phase) override;
 
 private:
-    Negotiable<std::optional<uint8_t>> _payloadType;
+    std::optional<sdp::Format> offeredAt(uint32_t clockRate) const;
+
+    const CodecUnit& _codecs;
+    Negotiable<std::optional<sdp::Format>> _format;
+    std::vector<sdp::Format> _offered;
 };
 
 } // namespace rtc::mnf

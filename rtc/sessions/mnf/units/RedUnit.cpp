@@ -13,8 +13,10 @@ namespace {
 using sdp::Encoding;
 
 constexpr size_t MaxCarried = 13;
-/// Our peers expect this for video too.
-constexpr uint32_t ClockRate = 8000;
+/// Our peers expect the clock rate 8000 for video too.
+sdp::Format ours(Encoding encoding, const CodecSlot& slot) {
+    return {static_cast<uint8_t>(slot.payload), encoding, 8000};
+}
 
 std::vector<uint8_t> payloadTypesOf(const std::vector<sdp::Format>& codecs, size_t limit) {
     std::vector<uint8_t> payloadTypes;
@@ -27,21 +29,22 @@ std::vector<uint8_t> payloadTypesOf(const std::vector<sdp::Format>& codecs, size
 
 RedUnit::RedUnit(const VoiceSettings& settings, const std::vector<sdp::Format>& codecs) : _medium(Medium::Audio) {
     if (settings.red)
-        _use.local = {settings.redSlot.payload, std::nullopt, payloadTypesOf(codecs, MaxCarried)};
+        _use.local = {ours(Encoding::Red, settings.redSlot), std::nullopt, payloadTypesOf(codecs, MaxCarried)};
 }
 
 RedUnit::RedUnit(const VideoSettings& settings, const std::vector<sdp::Format>& codecs) : _medium(Medium::Video) {
     if (!settings.useRedFec)
         return;
-    _use.local = {settings.redSlot.payload, settings.fecSlot.payload, payloadTypesOf(codecs, MaxCarried - 1)};
+    _use.local = {ours(Encoding::Red, settings.redSlot), ours(Encoding::UlpFec, settings.fecSlot),
+                  payloadTypesOf(codecs, MaxCarried - 1)};
     _use.local.carried.push_back(settings.fecSlot.payload);
 }
 
 void RedUnit::read(const sdp::Media& offer) {
     Use& remote = _use.remote;
-    remote = {sdp::mappedPayloadType(offer, Encoding::Red), sdp::mappedPayloadType(offer, Encoding::UlpFec), {}};
+    remote = {sdp::mappedFormat(offer, Encoding::Red), sdp::mappedFormat(offer, Encoding::UlpFec), {}};
     if (remote.red)
-        remote.carried = sdp::readPayloadList(sdp::valueFor(offer, "fmtp", *remote.red).value_or(""));
+        remote.carried = sdp::readPayloadList(sdp::valueFor(offer, "fmtp", remote.red->payloadType).value_or(""));
     remote.carried.resize(std::min(remote.carried.size(), MaxCarried));
     mnfLog.info("RedReadSdp red cnt %zu.", remote.carried.size());
 }
@@ -59,17 +62,25 @@ void RedUnit::negotiate() {
 void RedUnit::fill(sdp::Media& media, Phase phase) const {
     const Use& use = _use.in(phase);
     if (use.fec)
-        sdp::addFormat(media, {*use.fec, Encoding::UlpFec, ClockRate});
+        sdp::addFormat(media, *use.fec);
     if (!use.red || use.carried.empty())
         return;
-    sdp::addFormat(media, {*use.red, Encoding::Red, ClockRate});
+    sdp::addFormat(media, *use.red);
     std::rotate(media.formats.begin(), media.formats.end() - 1, media.formats.end());
-    sdp::addValueFor(media, "fmtp", *use.red, sdp::writePayloadList(use.carried));
+    sdp::addValueFor(media, "fmtp", use.red->payloadType, sdp::writePayloadList(use.carried));
 }
 
 std::optional<uint8_t> RedUnit::payloadType(Phase phase) const {
     const Use& use = _use.in(phase);
-    return use.carried.empty() || (_medium == Medium::Video && !use.fec) ? std::nullopt : use.red;
+    const bool isOff = !use.red || use.carried.empty() || (_medium == Medium::Video && !use.fec);
+    return isOff ? std::nullopt : std::optional(use.red->payloadType);
+}
+
+bool RedUnit::reserves(uint8_t payloadType) const {
+    const auto isAt = [&](const std::optional<sdp::Format>& format) {
+        return format && format->payloadType == payloadType;
+    };
+    return isAt(_use.local.red) || isAt(_use.local.fec);
 }
 
 bool RedUnit::apply(uint32_t streamId, Phase phase) {
@@ -103,11 +114,11 @@ bool RedUnit::applyToVideo(uint32_t streamId, Phase phase) const {
     std::copy_n(use.carried.begin(), carried.count, carried.payloadTypes.begin());
     if (Mvd_RedSetParm(streamId, carried) != ZOS_OK)
         return refused("RedApplyVideo set parameters.");
-    if (Mvd_RedSetPayload(streamId, *use.red, *use.fec) != ZOS_OK)
+    if (Mvd_RedSetPayload(streamId, use.red->payloadType, use.fec->payloadType) != ZOS_OK)
         return refused("RedApplyVideo set payload.");
     if (Mvd_RedSetEnable(streamId, true) != ZOS_OK)
         return refused("RedApplyVideo set enable.");
-    mnfLog.info("RedApplyVideo set payload %d %d.", *use.red, *use.fec);
+    mnfLog.info("RedApplyVideo set payload %d %d.", use.red->payloadType, use.fec->payloadType);
     return true;
 }
 

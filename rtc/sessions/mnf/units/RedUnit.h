@@ -19,12 +19,12 @@ public:
     /// Nothing while RED is off.
     std::optional<uint8_t> payloadType(Phase phase) const;
     /// Whether we would offer RED or FEC under this payload type.
-    bool reserves(uint8_t payloadType) const { return _use.local.red == payloadType || _use.local.fec == payloadType; }
+    bool reserves(uint8_t payloadType) const;
 
 private:
     struct Use {
-        std::optional<uint8_t> red;
-        std::optional<uint8_t> fec;
+        std::optional<sdp::Format> red;
+        std::optional<sdp::Format> fec;
         /// The payload types that may travel inside.
         std::vector<uint8_t> carried;
     };

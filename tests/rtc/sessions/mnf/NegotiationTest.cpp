@@ -110,6 +110,20 @@ TEST_F(Negotiation, ForeignOffersGetARightAnswerOrARefusal) {
         {offer("m=audio 1 RTP/AVP 97 98 9\na=rtpmap:97 PCMU/16000\na=rtpmap:98 PCMA/8000/2\n"
                "m=video 3 RTP/AVP 96\na=rtpmap:96 H264/48000\n"),
          "m=audio P RTP/AVP 9\na=ptime:60\na=maxptime:400\nm=video 0 RTP/AVP 96\n" + closed},
+        // The answer keeps the clock rates of the offer. Telephone events have that of the speech, or else 8000.
+        {offer("m=audio 1 RTP/AVP 97 101 110\na=rtpmap:97 opus/48000/2\na=rtpmap:101 telephone-event/8000\n"
+               "a=rtpmap:110 telephone-event/48000\n"),
+         "m=audio P RTP/AVP 97 110\na=rtpmap:97 opus/48000\na=ptime:60\na=maxptime:400\n"
+         "a=rtpmap:110 telephone-event/48000\n"},
+        {offer("m=audio 1 RTP/AVP 97 101\na=rtpmap:97 opus/48000/2\na=rtpmap:101 telephone-event/8000\n"),
+         "m=audio P RTP/AVP 97 101\na=rtpmap:97 opus/48000\na=ptime:60\na=maxptime:400\n"
+         "a=rtpmap:101 telephone-event/8000\n"},
+        {offer("m=audio 1 RTP/AVP 0 110\na=rtpmap:110 telephone-event/48000\n"),
+         "m=audio P RTP/AVP 0\na=ptime:60\na=maxptime:400\n"},
+        {offer("m=video 3 RTP/AVP 122 123 96\na=rtpmap:122 red/90000\na=fmtp:122 96/123\n"
+               "a=rtpmap:123 ulpfec/90000\na=rtpmap:96 H264/90000\n"),
+         "m=video P RTP/AVPF 122 123 96\na=rtpmap:123 ulpfec/90000\na=rtpmap:122 red/90000\na=fmtp:122 96/123\n"
+         "a=rtpmap:96 H264/90000\na=fmtp:96 profile-level-id=648016; packetization-mode=1\n"},
         // We don't encrypt, so a secure profile is refused, for one stream or for all.
         {offer("m=audio 1 RTP/AVP 0\nm=video 3 RTP/SAVPF 96\na=rtpmap:96 H264/90000\n"),
          "m=audio P RTP/AVP 0\na=ptime:60\na=maxptime:400\nm=video 0 RTP/AVP 96\n" + closed},
