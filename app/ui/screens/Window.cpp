@@ -48,7 +48,11 @@ Window::Window() {
     setFocus();
 
     windowHandle()->installEventFilter(this);
-    new QuitWatcher(this, [this] { _mayClose = true; });
+    new QuitWatcher(this, [this] {
+        _mayClose = true;
+        // Another window may refuse the end, and the app then goes on.
+        MainQueue::post(this, [this] { _mayClose = false; });
+    });
 
     _stage = std::make_unique<Stage>();
     _stage->setParent(this);
@@ -207,6 +211,7 @@ void Window::closeEvent(QCloseEvent* event) {
         _mayClose = button == 1;
         if (_mayClose)
             close();
+        _mayClose = false;
     });
 }
 

@@ -3,6 +3,7 @@
 #include "tests/app/support/ScreenTest.h"
 
 #include <QCoreApplication>
+#include <QDialog>
 #include <QScopedValueRollback>
 #include <QWindow>
 
@@ -128,6 +129,24 @@ TEST_F(Containers, TheEndOfTheSessionIsNotHeldUpByAText) {
     QEvent quit(QEvent::Quit);
     QCoreApplication::sendEvent(qApp, &quit);
     EXPECT_FALSE(window.isVisible());
+}
+
+TEST_F(Containers, TheWindowStillAsksAfterASessionsEndThatAnotherWindowHasRefused) {
+    show<Form>();
+    // Qt closes a modal window first.
+    struct : QDialog {
+        void closeEvent(QCloseEvent* event) override { event->ignore(); }
+    } stubborn;
+    stubborn.setModal(true);
+    stubborn.show();
+    QEvent quit(QEvent::Quit);
+    QCoreApplication::sendEvent(qApp, &quit);
+    ASSERT_TRUE(window.isVisible());
+    stubborn.hide();
+    user.settle();
+
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(user.question());
 }
 
 TEST_F(Containers, PushAndPopReachScreensAndTheirChildrenInOrder) {
