@@ -53,7 +53,9 @@ void scrollAndReport(TableView& table, const std::string& name) {
     if (frames.empty())
         throw std::runtime_error("the list didn't scroll");
     bench::report(name + "_frame_median", bench::percentile(frames, 0.5), "ms");
-    bench::report(name + "_frame_p99", bench::percentile(frames, 0.99), "ms");
+    // A later one is a frame that the display doesn't get.
+    const std::chrono::duration<double, std::milli> frame = Animation::Frame;
+    bench::report(name + "_frame_p99", bench::percentile(frames, 0.99), "ms", bench::atMost(frame.count()));
 }
 
 void waitForTheService() {
@@ -78,7 +80,7 @@ void measureScroll(const QUrl& service) {
     scrollAndReport(*list->tableView, "app.scroll");
     if (picturesShown == 0)
         throw std::runtime_error("the list showed no pictures");
-    bench::report("app.scroll_pictures_shown", picturesShown, "rows");
+    bench::report("app.scroll_pictures_shown", picturesShown, "rows", bench::atLeast(RowCount));
 }
 
 void measureHomeScroll() {

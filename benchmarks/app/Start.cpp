@@ -69,9 +69,9 @@ void measureStart() {
         tabs.push_back(stopwatch.milliseconds());
         app.waitForFinished();
     }
-    bench::report("app.start_to_first_screen", bench::percentile(firstScreen, 0.5), "ms");
-    bench::report("app.start_to_signed_in_tabs", bench::percentile(tabs, 0.5), "ms");
-    bench::report("app.memory_at_tabs", bench::percentile(memory, 0.5), "MB");
+    bench::report("app.start_to_first_screen", bench::percentile(firstScreen, 0.5), "ms", bench::atMost(400));
+    bench::report("app.start_to_signed_in_tabs", bench::percentile(tabs, 0.5), "ms", bench::atMost(500));
+    bench::report("app.memory_at_tabs", bench::percentile(memory, 0.5), "MB", bench::atMost(90));
 }
 
 } // namespace mirovo

@@ -48,7 +48,7 @@ void measurePage() {
     }
     bench::report("data.page_of_100_topics.size", double(bytes.size()) / 1024, "KiB");
     bench::report("data.page_of_100_topics.median", bench::percentile(milliseconds, 0.5), "ms");
-    bench::report("data.page_of_100_topics.p95", bench::percentile(milliseconds, 0.95), "ms");
+    bench::report("data.page_of_100_topics.p95", bench::percentile(milliseconds, 0.95), "ms", bench::atMost(10));
 }
 
 /// A subject, three operators and a subscriber.

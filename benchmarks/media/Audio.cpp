@@ -65,8 +65,8 @@ void measureCall() {
     base.Terminate();
 
     const double cpuPercent = 100. * double(std::clock() - cpuAtStart) / CLOCKS_PER_SEC / watch.seconds();
-    bench::report("media.audio.delay_p50", bench::percentile(delaysMs(spoken, played), 0.5), "ms");
-    bench::report("media.audio.cpu", cpuPercent, "%");
+    bench::report("media.audio.delay_p50", bench::percentile(delaysMs(spoken, played), 0.5), "ms", bench::atMost(45));
+    bench::report("media.audio.cpu", cpuPercent, "%", bench::atMost(5));
 }
 
 /// The delay runs from a packet's sending to its playing; on a perfect network that is the wait for the next tick.
@@ -83,8 +83,10 @@ void measureJitter() {
     const Sound played = rig.speak(spoken);
     JitterStatistics counts;
     rig.engine().netEqStats().GetJitterStatistics(to, counts);
-    bench::report("media.jitter.delay", bench::percentile(delaysMs(spoken, played), 0.5) - codingMs, "ms");
-    bench::report("media.jitter.unplayed", 100. * double(counts.packetsDiscarded) / double(rig.sent.size()), "%");
+    bench::report("media.jitter.delay", bench::percentile(delaysMs(spoken, played), 0.5) - codingMs, "ms",
+                  bench::atMost(110));
+    bench::report("media.jitter.unplayed", 100. * double(counts.packetsDiscarded) / double(rig.sent.size()), "%",
+                  bench::atMost(0.2));
 
     rig.network = [](rtc::ByteSpan) { return 0; };
     const auto bufferDelayMs = [&] {
@@ -95,5 +97,5 @@ void measureJitter() {
     double seconds = 0;
     for (; bufferDelayMs() > 15 && seconds < 60; seconds += 0.1)
         rig.speak(between(spoken, seconds, seconds + 0.1));
-    bench::report("media.jitter.shrink", seconds, "s");
+    bench::report("media.jitter.shrink", seconds, "s", bench::atMost(5));
 }

@@ -109,12 +109,12 @@ void reportAll(const std::string& prefix, const Film& film, const Outcome& outco
     }
     if (frames == 0)
         throw std::runtime_error("no picture came through");
-    report(prefix + "delay_p50", percentile(outcome.delaysMs, 0.5), "ms");
-    report(prefix + "delay_p99", percentile(outcome.delaysMs, 0.99), "ms");
-    report(prefix + "cpu", outcome.cpuPercent, "%");
-    report(prefix + "psnr", psnrSum / frames, "dB");
-    report(prefix + "rate", double(outcome.bytes) * 8 / 1000 / Seconds, "kbit/s");
-    report(prefix + "frames", double(frames) / Seconds, "1/s");
+    report(prefix + "delay_p50", percentile(outcome.delaysMs, 0.5), "ms", atMost(10));
+    report(prefix + "delay_p99", percentile(outcome.delaysMs, 0.99), "ms", atMost(1000 / FrameRate));
+    report(prefix + "cpu", outcome.cpuPercent, "%", atMost(20));
+    report(prefix + "psnr", psnrSum / frames, "dB", atLeast(40));
+    report(prefix + "rate", double(outcome.bytes) * 8 / 1000 / Seconds, "kbit/s", atMost(1.1 * Kbps));
+    report(prefix + "frames", double(frames) / Seconds, "1/s", atLeast(FrameRate - 1));
 }
 
 } // namespace

@@ -100,7 +100,8 @@ void measureIdling() {
     const Handle<NetDriver> driver = NetDriver::create(MaxSockets);
     const std::clock_t before = std::clock();
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    bench::report("net.idle_cpu", 100.0 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC, "%");
+    bench::report("net.idle_cpu", 100.0 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC, "%",
+                  bench::atMost(1));
 }
 
 } // namespace

@@ -108,7 +108,7 @@ void measure(const std::string& protocol, std::initializer_list<Load> loads) {
 
     String answer;
     check(agent.echo("connect", answer));
-    bench::report("rpc." + protocol + ".idle_cpu", idlePercentOfACore(), "%");
+    bench::report("rpc." + protocol + ".idle_cpu", idlePercentOfACore(), "%", bench::atMost(4));
     for (const auto [size, inFlight] : loads) {
         const std::string name = "rpc." + protocol + "." + std::to_string(size);
         const String text = std::string(size, 'x');

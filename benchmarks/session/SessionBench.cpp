@@ -158,7 +158,7 @@ void report(const std::string& name, const Figures& figures, const Figures* bare
     bench::report(name + ".delay.p99", figures.p99Us, "us");
     if (!bare)
         return;
-    bench::report(name + ".added.median", figures.medianUs - bare->medianUs, "us");
+    bench::report(name + ".added.median", figures.medianUs - bare->medianUs, "us", bench::atMost(50));
     bench::report(name + ".added.p99", figures.p99Us - bare->p99Us, "us");
 }
 
