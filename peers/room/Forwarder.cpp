@@ -114,7 +114,7 @@ void Forwarder::rearrange() {
 }
 
 int64_t Forwarder::soundRateOf(const Member& member) const {
-    return member.sendsAudio() ? 2 * _room.profile.getAudioBitrate() : 0;
+    return member.sendsAudio() ? _room.profile.getAudioBitrate() : 0;
 }
 
 void Forwarder::grantLayers(Member& receiver, std::vector<std::string>& keyFrames) {
@@ -153,8 +153,9 @@ void Forwarder::requestLayers(Member& sender, VideoKind kind, const std::vector<
         }
     }
     const RateLimit& up = sender.link.up();
+    // The client keeps back as much again to protect the sound.
     if (kind == VideoKind::Camera)
-        levels = fluentWithin(_room.profile.getVideoLayersProfile(), levels, up.rate() - soundRateOf(sender),
+        levels = fluentWithin(_room.profile.getVideoLayersProfile(), levels, up.rate() - 2 * soundRateOf(sender),
                               up.ownLossPercent());
     Member::Source& source = sender.source(kind);
     if (std::exchange(source.requested, levels) == levels && !keyFrame)

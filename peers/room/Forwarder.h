@@ -23,7 +23,7 @@ private:
     void askForKeyFrame(Member& sender, vyx::VideoKind kind);
     /// Who sends the picture of that id just now.
     Member* senderOf(const std::string& pictureId);
-    /// With room for its protection.
+    /// Without copies. They are small beside a large picture, and would take most of a small one's share.
     int64_t soundRateOf(const Member& member) const;
     /// Adds the ids of the pictures that need a key frame.
     void grantLayers(Member& receiver, std::vector<std::string>& keyFrames);

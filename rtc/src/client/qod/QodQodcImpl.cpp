@@ -353,6 +353,8 @@ bool QodQodcImpl::ReceiveMedia(const QodHeaderInfo& header) {
     if (isPadding || state.statistics.add(header, now)) {
         state.delayDetector.update(header, now);
         state.jamDetector.onPacket(wrappingDistance(static_cast<uint32_t>(wallMs()), header.sendTime), now);
+        if (state.jamDetector.fullSince())
+            state.statistics.noteFullQueue();
     }
     state.receiveRate.Add(header.payloadLength, now);
 

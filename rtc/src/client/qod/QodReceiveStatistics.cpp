@@ -21,7 +21,9 @@ bool QodReceiveStatistics::add(const QodHeaderInfo& header, Ms now) {
     const bool newest = !_highest || isNewest(header.seq);
     if (newest) {
         if (_highest) {
-            *_highest += uint16_t(header.seq - *_highest);
+            const uint16_t advance = header.seq - *_highest;
+            *_highest += advance;
+            _missingBeforeNewest = advance - 1;
             updateJitter(header, now);
         } else {
             _highest = header.seq;
@@ -70,11 +72,13 @@ std::optional<ReportBlock> QodReceiveStatistics::GetReportBlock(Ms now) {
     const uint32_t expected = advance < 0x8000 ? advance : 0;
     const uint32_t packets = reportsLossBeforeRepair ? _firstArrivals : _received.packets;
     const uint32_t lost = expected - std::min(expected, packets - _reportedPackets);
+    const uint32_t dropped = std::exchange(_dropped, 0);
     _reportedHighest = *_highest;
     _reportedPackets = packets;
 
     _lastBlock = {.fractionLost = static_cast<uint8_t>(expected ? lost * 255 / expected : 0),
-                  .cumulativeLost = (_lastBlock ? _lastBlock->cumulativeLost : 0) + lost,
+                  .cumulativeLost = (_lastBlock ? _lastBlock->cumulativeLost : 0) + lost -
+                                    (reportsLossBeforeRepair ? std::min(lost, dropped) : 0),
                   .extendedHighestSeq = *_highest,
                   .jitterMs = static_cast<uint32_t>(_jitterQ4 >> 4)};
     _averageJitter.add(_lastBlock->jitterMs);

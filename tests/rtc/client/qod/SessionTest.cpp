@@ -74,6 +74,14 @@ TEST_F(Qod, ReportsWhatIsLeftAfterRepairUnlessTheLossBeforeItIsWanted) {
     EXPECT_NEAR(server.session.GetReceiveReport()->windowLossPercent, 10, 2);
 }
 
+TEST_F(Qod, WhatAFullQueueDropsIsReportedButAsksForNoProtection) {
+    server.session.configure({.nackRequests = false, .reportsLossBeforeRepair = true});
+    client.kbps = 400;
+    run(10'000, [&] { client.sendMedia(100); });
+    EXPECT_GE(client.session.GetRemoteReport().block.fractionLost, 50);
+    EXPECT_EQ(client.lossPercent, 0);
+}
+
 TEST_F(Qod, ReportsTrueLossAndALongRoundTripEvenWhenTheDateIsSetBack) {
     client.session.configure({.detectsUpload = false});
     server.session.configure({.nackRequests = false});

@@ -229,6 +229,18 @@ TEST_P(NarrowLink, ThePictureGivesWayTheSoundStaysAndBothRecover) {
 
 INSTANTIATE_TEST_SUITE_P(UpAndDown, NarrowLink, Bool());
 
+TEST_F(Media, OnAVerySlowLinkThePictureIsSmallAndStillMoves) {
+    const peers::RoomLinkFaults slow{.delayMs = 25, .rate = 90'000};
+    for (const auto& [member, faults] : {std::pair("ann", peers::RoomFaults{.up = slow}), {"bob", {.down = slow}}}) {
+        meeting.server.setFaults(member, faults);
+        meeting.run(10s);
+        for (int round = 0; round < 3; ++round)
+            EXPECT_GE(watch(picture()).frames[0], 80) << member << round;
+        meeting.server.setFaults(member, {});
+        meeting.run(40s);
+    }
+}
+
 TEST_F(Media, HardlyAnySoundIsLostWhenALinkBecomesNarrowBothWays) {
     const peers::RoomLinkFaults good{.delayMs = 25};
     const peers::RoomLinkFaults narrow{.delayMs = 25, .rate = 200'000};
