@@ -7,8 +7,9 @@ namespace peers {
 namespace {
 
 constexpr int64_t IntervalMs = 600;
-/// The least delay of so many intervals is taken for that of the empty link.
-constexpr size_t KeptIntervals = 30;
+/// The least delay of so many intervals, a minute or two, is taken for that of the empty link. A link that is slower
+/// than the lowest limit may be full for half a minute.
+constexpr size_t KeptIntervals = 200;
 constexpr int LossIntervals = 3;
 
 constexpr int64_t StandingQueueMs = 120;

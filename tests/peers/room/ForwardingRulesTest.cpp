@@ -139,6 +139,18 @@ TEST(RateLimit, AQueueThatStaysWhenMuchLessIsSentDoesntCount) {
     EXPECT_LT(limitAfter(100), 500'000);
 }
 
+TEST(RateLimit, AQueueThatStandsForHalfAMinuteIsStillOne) {
+    rtc::DrivenClock clock;
+    RateLimit limit(1'000'000);
+    for (int count = 0; count < 200; ++count) {
+        clock.advance(200ms);
+        limit.addBytes(1000);
+        limit.addDelay(count < 10 ? 0 : 300);
+        limit.update();
+    }
+    EXPECT_EQ(limit.rate(), 64'000);
+}
+
 TEST(RateLimit, TheSecondReportOfAQueueLowersItWithoutWaitingForTheInterval) {
     rtc::DrivenClock clock;
     RateLimit limit(1'000'000);
