@@ -7,7 +7,7 @@ using namespace std::chrono_literals;
 namespace {
 
 /// Only one in many has any sound made up.
-constexpr int Rounds = 40;
+constexpr int Rounds = 100;
 constexpr double MostConcealed = 0.3;
 
 std::string lineOf(const peers::RoomLinkFaults& slow) {
@@ -41,7 +41,7 @@ void measureAfterCameras(const peers::RoomLinkFaults& slow) {
 } // namespace
 
 void measureSoundAlone() {
-    for (const uint32_t kbps : {32, 48, 64}) {
+    for (const uint32_t kbps : {36, 52, 68}) {
         const peers::RoomLinkFaults slow{.delayMs = OneWayMs, .rate = kbps * 1000};
         measureAfterLoss(slow);
         measureAfterCameras(slow);
