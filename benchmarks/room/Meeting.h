@@ -20,6 +20,7 @@ public:
     support::TestClient& host() { return _host; }
     support::TestClient& guest() { return _guest; }
     const Ear& hostsEar() const { return _hostsEar; }
+    const Ear& guestsEar() const { return _guestsEar; }
 
 private:
     support::SimulatedMeeting _meeting;

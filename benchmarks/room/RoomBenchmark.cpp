@@ -5,7 +5,7 @@
 #include "benchmarks/room/Picture.h"
 #include "benchmarks/room/SharedLink.h"
 #include "benchmarks/room/SlowLinks.h"
-#include "benchmarks/room/WeakUplink.h"
+#include "benchmarks/room/WeakLink.h"
 #include "benchmarks/support/Report.h"
 
 using namespace std::chrono_literals;
@@ -60,7 +60,7 @@ int main(int argc, char** argv) {
                              {"loss20", [] { measureLoss(20, 0.6); }},
                              {"narrow", measureNarrow},
                              {"shared", measureSharedLink},
-                             {"weak", measureWeakUplink},
+                             {"weak", measureWeakLink},
                              {"stalls", measureStalls},
                              {"farther", measureFartherNetwork},
                              {"sound", measureSoundAlone},

@@ -1,4 +1,4 @@
-#include "benchmarks/room/WeakUplink.h"
+#include "benchmarks/room/WeakLink.h"
 
 #include "benchmarks/room/Eye.h"
 #include "benchmarks/room/Film.h"
@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int Meetings = 48;
+constexpr int Meetings = 96;
 constexpr auto Settling = 20s;
 constexpr auto Measured = 2min;
 constexpr auto Tick = 10ms;
@@ -51,15 +51,18 @@ struct Outcome {
     double concealedPercent;
 };
 
-Outcome meet(const Film& film, Range range, uint32_t seed) {
+/// One way of the guest's link is weak.
+Outcome meet(const Film& film, bool isUp, Range range, uint32_t seed) {
     Meeting meeting(/*withCameras=*/true, seed);
-    FilmCamera camera(film, *meeting.guest().streams.video("guest"));
-    Eye eye(meeting.host(), "guest");
+    support::TestClient& sender = isUp ? meeting.guest() : meeting.host();
+    FilmCamera camera(film, *sender.streams.video(sender.id));
+    Eye eye(isUp ? meeting.host() : meeting.guest(), sender.id);
     SwayingRate rate(range, seed);
+    peers::RoomFaults faults{.up = {.delayMs = OneWayMs}, .down = {.delayMs = OneWayMs}};
     const auto run = [&](std::chrono::milliseconds span, bool isMeasured) {
         for (; span.count() > 0; span -= Tick) {
-            meeting.run(Tick, {.up = {.delayMs = OneWayMs, .rate = rate.next()}, .down = {.delayMs = OneWayMs}},
-                        isMeasured);
+            (isUp ? faults.up : faults.down).rate = rate.next();
+            meeting.run(Tick, faults, isMeasured);
             eye.look();
         }
         return eye.takeFrozenMs();
@@ -67,24 +70,29 @@ Outcome meet(const Film& film, Range range, uint32_t seed) {
     run(Settling, false);
     const double frozenMs = run(Measured, true);
     return {100 * frozenMs / double(std::chrono::milliseconds(Measured).count()),
-            meeting.hostsEar().concealedPercent()};
+            (isUp ? meeting.hostsEar() : meeting.guestsEar()).concealedPercent()};
 }
 
-void measure(const Film& film, Range range, const Outcome& goal) {
+void measure(const Film& film, bool isUp, Range range, const Outcome& goal) {
     Outcome mean{};
-    for (const Outcome& each : bench::onAllCores(Meetings, [&](int index) { return meet(film, range, index + 1); })) {
+    for (const Outcome& each :
+         bench::onAllCores(Meetings, [&](int index) { return meet(film, isUp, range, index + 1); })) {
         mean.frozenPercent += each.frozenPercent / Meetings;
         mean.concealedPercent += each.concealedPercent / Meetings;
     }
-    const std::string line = "room.weak" + std::to_string(int(range.most / 1000)) + ".up";
+    const std::string line = "room.weak" + std::to_string(int(range.most / 1000)) + (isUp ? ".up" : ".down");
     bench::report(line + ".frozen", mean.frozenPercent, "%", bench::atMost(goal.frozenPercent));
     bench::report(line + ".concealed", mean.concealedPercent, "%", bench::atMost(goal.concealedPercent));
 }
 
 } // namespace
 
-void measureWeakUplink() {
+void measureWeakLink() {
     const Film film;
-    measure(film, {40'000, 300'000}, {.frozenPercent = 8, .concealedPercent = 3.4});
-    measure(film, {60'000, 500'000}, {.frozenPercent = 4, .concealedPercent = 2.4});
+    constexpr Range Weak{40'000, 300'000};
+    constexpr Range Better{60'000, 500'000};
+    measure(film, true, Weak, {.frozenPercent = 8, .concealedPercent = 3.4});
+    measure(film, true, Better, {.frozenPercent = 4, .concealedPercent = 2.4});
+    measure(film, false, Weak, {.frozenPercent = 9, .concealedPercent = 3.8});
+    measure(film, false, Better, {.frozenPercent = 6.5, .concealedPercent = 2.4});
 }
