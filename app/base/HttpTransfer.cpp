@@ -94,6 +94,12 @@ Result<Reply> outcomeOf(QNetworkReply& reply) {
     return Reply{status, type, reply.readAll(), QDateTime::fromString(date, Qt::RFC2822Date)};
 }
 
+/// One that has noted its error ends by itself, and complains when it is aborted before that.
+void giveUp(QNetworkReply& reply) {
+    if (reply.error() == QNetworkReply::NoError)
+        reply.abort();
+}
+
 /// One request to its outcome, in whichever network the phone is by then.
 class Exchange : public QObject {
 public:
@@ -173,7 +179,7 @@ void Exchange::cancel() {
     if (!_reply)
         return;
     _reply->disconnect(this);
-    _reply->abort();
+    giveUp(*_reply);
     _reply->deleteLater();
 }
 
@@ -218,7 +224,7 @@ void Exchange::awaitLastAnswer() {
     const auto moved = [this] { return sentOf(*_reply).value_or(0) + _reply->bytesAvailable(); };
     _lastWait = MainQueue::every(LastWait, [this, moved, last = moved()]() mutable {
         if (const qint64 now = moved(); std::exchange(last, now) == now)
-            _reply->abort();
+            giveUp(*_reply);
     });
 }
 

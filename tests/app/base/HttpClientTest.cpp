@@ -4,7 +4,9 @@
 #include "tests/rtc/util/LoopbackServer.h"
 #include "tests/rtc/util/SecureServer.h"
 
+#include <QCoreApplication>
 #include <QLoggingCategory>
+#include <QNetworkReply>
 #include <gmock/gmock.h>
 
 namespace mirovo {
@@ -176,6 +178,33 @@ TEST_F(Http, NeverLogsTheToken) {
                                "?user_id=7&auth_token=***&page=2'\n200 '"));
     EXPECT_THAT(log, HasSubstr("[Error] 404"));
     EXPECT_THAT(log + description, Not(HasSubstr("hush")));
+}
+
+/// Gives a request up once Qt has noted its failure, and before it tells of the end.
+class GivingUp : public QObject {
+public:
+    explicit GivingUp(const Signal<HttpResponse>& call) : _request(call.listen()) {
+        QCoreApplication::instance()->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject* receiver, QEvent*) override {
+        const auto* reply = qobject_cast<QNetworkReply*>(receiver);
+        if (reply && reply->error() != QNetworkReply::NoError)
+            _request.dispose();
+        return false;
+    }
+
+    Disposable _request;
+};
+
+TEST_F(Http, ARequestIsGivenUpQuietlyWhileItFails) {
+    server.answer("", "text/html", 404);
+    EXPECT_THAT(logOf([&] {
+                    const GivingUp request(client.get("x"));
+                    EXPECT_TRUE(runUntil([] { return requestsInFlight() == 0; }));
+                }),
+                Not(HasSubstr("Internal problem")));
 }
 
 TEST_F(Http, TellsWhoeverRunsTheServiceOfARedirectedFormAndOfEachFaultOfACertificate) {
