@@ -33,12 +33,6 @@ Ref<RoomMember> memberFrom(const User& user) {
     return std::make_shared<RoomMember>(user.userId(), user.name(), user.avatar());
 }
 
-/// Each visit begins without the floor, also when the end of the last one was not heard of.
-void beginOrEndVisit(RoomMember& member, const Ref<ConfMember>& participant) {
-    member.confInfo = participant;
-    member.speakState = SpeakState::None;
-}
-
 } // namespace
 
 /// All that runs while the user is in the room, or on the way in.
@@ -270,7 +264,7 @@ void BaseRoomService::forwardMember(const RoomMember& member) {
 void BaseRoomService::onConferenceMember(const Ref<ConfMember>& participant) {
     if (const Ref<RoomMember> joining = member(participant->username)) {
         onMemberWillJoinSig.send(joining);
-        beginOrEndVisit(*joining, participant);
+        joining->confInfo = participant;
         forwardMember(*joining);
         onMemberDidJoinSig.send(joining);
     }
@@ -282,7 +276,8 @@ void BaseRoomService::confListener() {
     confService().onMemberLeaveConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
         if (const Ref<RoomMember> leaving = member(participant->username)) {
             onMemberWillLeaveSig.send(leaving);
-            beginOrEndVisit(*leaving, nullptr);
+            leaving->confInfo = nullptr;
+            leaving->speakState = SpeakState::None;
             onMemberDidLeaveSig.send(leaving);
         }
     });
@@ -375,7 +370,6 @@ void BaseRoomService::stopTimer() {
 }
 
 void BaseRoomService::expectTick() {
-    isClockSilent = false;
     _silence = MainQueue::after(LongestClockSilence, [this] { isClockSilent = true; });
 }
 

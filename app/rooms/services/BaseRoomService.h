@@ -48,8 +48,8 @@ public:
     /// conference than ours, and which one of the others may follow. From then on the devices are off and the clock
     /// stands, whether a screen is open or not. The user has yet to leave.
     Property<RoomAction> ending;
-    /// The host's clock should run, but for 3 s none of its ticks has come over the room socket. The host hears them
-    /// too.
+    /// For 3 s a tick of the host's clock has been due over the room socket, on which the host hears them too. A guest
+    /// also waits for one when the host has come.
     Property<bool> isClockSilent;
 
     // Around the change of a member's `confInfo`.
@@ -106,7 +106,7 @@ protected:
     void startTimerForPause();
     void stopTimer();
     bool isTimerRunning() const { return !_timer.isDisposed(); }
-    /// Begins or renews the wait for a tick, which ends with `stopTimer`.
+    /// A tick is due: `isClockSilent` unless this is called again in time, or `stopTimer`.
     void expectTick();
 
     /// `signal`, but it completes when the visit ends, so its steps may use the service.

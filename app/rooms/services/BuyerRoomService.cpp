@@ -1,5 +1,6 @@
 #include "app/rooms/services/BuyerRoomService.h"
 
+#include "app/base/Combine.h"
 #include "app/base/Mapper.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/Order.h"
@@ -32,23 +33,15 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 
 void BuyerRoomService::prepareRoom() {
     _saidState = SpeakState::None;
+    _isWatched = false;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
     onSocketIsBackSig.subscribe(visitBag(), [this] { checkOrderState(); });
-    // The clock may stand until the host starts it anew. If it runs, its next tick has us send again.
-    const auto stopIfForTwo = [this] {
-        if (_sendOnStartService)
-            confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
-    };
     const auto isOfHost = [this](const Ref<RoomMember>& member) { return isHost(member->userId); };
-    onMemberDidJoinSig.filter(isOfHost).subscribe(visitBag(), stopIfForTwo);
-    // Ticks of the host's last visit may come after the news of its end, or of the return.
-    const auto isOfLastVisit = [this](bool isSilent) { return isSilent && (awaitsStart() || !host()->confInfo); };
-    isClockSilent.changes().filter(isOfLastVisit).subscribe(visitBag(), stopIfForTwo);
-    // Nobody watches any more.
-    onMemberDidLeaveSig.filter(isOfHost).subscribe(visitBag(), [this] {
-        confService().stopSendMediaType(_sendOnStartService ? MTC_CONF_MEDIA_ALL : MTC_CONF_MEDIA_VIDEO);
-    });
+    // The clock may stand until the host starts it anew. If it runs, the next tick says so.
+    merge(onMemberDidJoinSig, onMemberDidLeaveSig).filter(isOfHost).subscribe(visitBag(), [this] { onClock(false); });
+    // Ticks of the host's last visit may come after the news of the return.
+    isClockSilent.changes().filter([this] { return awaitsStart(); }).subscribe(visitBag(), [this] { onClock(false); });
 }
 
 uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
@@ -78,10 +71,9 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
         onCreateRoom();
         return false;
     case RoomAction::EnableVideo:
-        confService().startSendMediaType(MTC_CONF_MEDIA_VIDEO);
-        break;
     case RoomAction::DisableVideo:
-        confService().stopSendMediaType(MTC_CONF_MEDIA_VIDEO);
+        _isWatched = message.action() == RoomAction::EnableVideo;
+        sendWhatIsDue();
         break;
     default:
         break;
@@ -96,13 +88,12 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     _offlineDuration = 0;
     _clockedHost = host()->confInfo;
     expectTick();
-    if (_sendOnStartService && confService().sendingMediaType() == 0)
-        confService().startSendMediaType(MTC_CONF_MEDIA_ALL);
+    onClock(true);
 }
 
 bool BuyerRoomService::awaitsStart() const {
     const Ref<ConfMember> present = host()->confInfo;
-    return (isClockSilent() || state() == RoomState::Paused) && present && present != _clockedHost;
+    return isClockSilent() && present && present != _clockedHost;
 }
 
 void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
@@ -111,6 +102,7 @@ void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
     if (!isHost(member->userId))
         return;
     _clockedHost.reset();
+    expectTick();
     constexpr RoomAction Words[] = {RoomAction::EndSpeak, RoomAction::RequestSpeak, RoomAction::Speaking};
     if (!_sendOnStartService)
         (void)sayTo(member, Words[int(_saidState)]);
@@ -129,24 +121,43 @@ void BuyerRoomService::onRespondSpeak(bool granted) {
     if (!granted)
         return (void)endSpeak();
     _saidState = SpeakState::Speaking;
-    confService().startSendMediaType(MTC_CONF_MEDIA_AUDIO);
+    sendWhatIsDue();
     (void)sayToAll(RoomAction::Speaking);
 }
 
 BuyerRoomService::Echo BuyerRoomService::endSpeak() {
     _saidState = SpeakState::None;
-    if (room())
-        confService().stopSendMediaType(MTC_CONF_MEDIA_AUDIO);
+    sendWhatIsDue();
     return sayToAll(RoomAction::EndSpeak);
 }
 
-void BuyerRoomService::onServicePause() {
+void BuyerRoomService::onClock(bool isRunning) {
     if (_sendOnStartService)
-        confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
-    if (state() != RoomState::Paused) {
+        _isWatched = isRunning;
+    sendWhatIsDue();
+}
+
+void BuyerRoomService::sendWhatIsDue() {
+    if (!isInMeeting())
+        return;
+    uint32_t due = 0;
+    if (_saidState == SpeakState::Speaking)
+        due |= MTC_CONF_MEDIA_AUDIO;
+    // The host's word may come before the news that they are in the conference, or after that of their leaving.
+    if (_isWatched && host()->confInfo)
+        due |= _sendOnStartService ? MTC_CONF_MEDIA_ALL : MTC_CONF_MEDIA_VIDEO;
+    const uint32_t change = due ^ confService().sendingMediaType();
+    if (change & due)
+        confService().startSendMediaType(change & due);
+    if (change & ~due)
+        confService().stopSendMediaType(change & ~due);
+}
+
+void BuyerRoomService::onServicePause() {
+    onClock(false);
+    if (state() != RoomState::Paused)
         pauseDuration = 0;
-        startTimerForPause();
-    }
+    startTimerForPause();
     _clockedHost = host()->confInfo;
     state = RoomState::Paused;
 }

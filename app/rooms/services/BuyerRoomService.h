@@ -38,6 +38,9 @@ private:
     Ref<RoomMember> host() const { return member(room()->user()->userId()); }
     void onUpdateDuration(qint64 seconds);
     void onRespondSpeak(bool granted);
+    void onClock(bool isRunning);
+    /// Whatever decides about what we send leads here.
+    void sendWhatIsDue();
     void onServicePause();
     void onCreateRoom();
     void checkOrderState();
@@ -50,6 +53,8 @@ private:
     const bool _sendOnStartService;
     /// What we have said last. `speakState` follows when that comes back.
     SpeakState _saidState = SpeakState::None;
+    /// By the host's word in a group, and by the clock in a meeting for two.
+    bool _isWatched = false;
     /// The host's presence in the conference when the clock or a pause was last heard of. Null once the host has logged
     /// in to the socket since.
     Ref<ConfMember> _clockedHost;

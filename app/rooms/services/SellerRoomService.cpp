@@ -90,8 +90,10 @@ void SellerRoomService::reset() {
 bool SellerRoomService::handleMessage(const RoomMessage& message) {
     const bool passes = BaseRoomService::handleMessage(message);
     const Ref<RoomMember> sender = member(message.fromSocketName);
-    if (message.action() == RoomAction::Duration && state() == RoomState::Serving && isTimerRunning())
+    if (message.action() == RoomAction::Duration && state() == RoomState::Serving && isTimerRunning()) {
+        isClockSilent = false;
         expectTick();
+    }
     // What we have said to one guest only is no news.
     if (message.isHostAction() && message.toSocketId != "all")
         return false;

@@ -193,6 +193,20 @@ TEST_F(Meeting, AGuestSendsNothingToAHostWhoComesBackUntilTheClockRunsUnlessInAG
     }
 }
 
+TEST_F(Meeting, AGuestWhoIsWatchedSendsAPictureOnlyWhileTheHostIsThere) {
+    enterBoth();
+    support::await(host->exitRoom());
+    // The host's last words come late.
+    SocketPeer phone(MeetingSlotId, Host.id);
+    phone.sayTo(Guest.id, EnableVideo);
+    phone.say(Duration, 5);
+    ASSERT_TRUE(runUntil([&] { return guest->serviceDuration() == 5; }));
+    EXPECT_EQ(conference.members[Guest.id].sending, 0U);
+    // Or the news of their coming does.
+    conference.add(Host.id);
+    EXPECT_TRUE(sends(Guest.id, MTC_CONF_MEDIA_VIDEO));
+}
+
 TEST_F(Meeting, ACameraThatOpensOnlyAfterTheFlipIsSeenByAll) {
     valueOf(host->enterRoom(roomAs(Host)));
     VideoView preview;
