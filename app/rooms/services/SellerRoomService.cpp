@@ -76,12 +76,14 @@ void SellerRoomService::prepareRoom() {
         .subscribe(visitBag(), [this](const Ref<RoomMember>& guest) { (void)disableVideoFor(guest); });
     if (state() == RoomState::Serving)
         serve();
+    // Its end may have been asked for on another phone, and reach the API server only now.
+    _isPauseInDoubt = state() == RoomState::Paused;
     if (isBeyondItsEnd())
         endMeeting();
 }
 
 void SellerRoomService::reset() {
-    _hasNewConference = _isRecordInDoubt = _sendEndSoon = false;
+    _hasNewConference = _sendEndSoon = false;
     _filmedGuest = nullptr;
     watchedGuest = Ref<RoomMember>();
     BaseRoomService::reset();
@@ -125,7 +127,7 @@ Signal<Unit> SellerRoomService::pause() {
     if (state() != RoomState::Serving)
         return Signal<Unit>::fail(roomError::NotStarted);
     const auto paused = [this] {
-        _isRecordInDoubt = false;
+        _isPauseInDoubt = false;
         startTimerForPause();
         state = RoomState::Paused;
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
@@ -142,20 +144,15 @@ Signal<Unit> SellerRoomService::pause() {
 }
 
 void SellerRoomService::reportState() {
-    _isRecordInDoubt = true;
     // The request would be refused, and the host asked to sign in once more.
     if (!ModelCenter::sharedCenter().loginUser())
         return;
-    const auto recorded = [self = weak_from_this()] {
-        if (const auto service = std::static_pointer_cast<SellerRoomService>(self.lock()))
-            service->_isRecordInDoubt = false;
-    };
     const QDateTime now = ServiceClock::now();
     const Ref<Schedule>& slot = room()->timeInfo();
     const auto report = state() == RoomState::Paused ? slot->updateTimePauseTime({}, now.addSecs(-pauseDuration()), {})
                                                      : slot->updateTimePauseTime({}, {}, now);
     // The next transition says something else.
-    report.takeUntil(_transitionBegan).start(recorded);
+    report.takeUntil(_transitionBegan).start();
 }
 
 Signal<Unit> SellerRoomService::resume() {
@@ -165,6 +162,7 @@ Signal<Unit> SellerRoomService::resume() {
                                       ? room()->timeInfo()->updateTimePauseTime({}, {}, ServiceClock::now()).toUnit()
                                       : Signal<Unit>::just({});
     return transition(recorded.onValue([this] { serve(); }), [this] {
+        _isPauseInDoubt = true;
         startTimerForPause();
         reportState();
     });
@@ -199,7 +197,6 @@ Signal<Unit> SellerRoomService::transition(const Signal<Unit>& steps, const std:
 }
 
 void SellerRoomService::serve() {
-    _isRecordInDoubt = false;
     pauseDuration = 0;
     startTimerForService();
     state = RoomState::Serving;
@@ -221,9 +218,9 @@ void SellerRoomService::onServiceTick() {
     notify(RoomAction::Duration, served);
     // Without a login it would be refused, and the host asked to sign in once more. The next report has the total.
     if (served % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser()) {
-        room()->timeInfo()->updateTimePauseTime(served, {}, {}).start();
-        if (_isRecordInDoubt)
-            reportState();
+        // A pause that the last answer tells of is none: word of it came late, or from another phone of the host.
+        const Ref<Schedule>& slot = room()->timeInfo();
+        slot->updateTimePauseTime(served, {}, slot->isPaused() ? ServiceClock::now() : QDateTime()).start();
     }
 }
 
@@ -232,7 +229,7 @@ void SellerRoomService::onPauseTick() {
     if (pauseDuration() >= Schedule::LongestPause) {
         notify(RoomAction::Timeout);
         end(RoomAction::Timeout);
-    } else if (_isRecordInDoubt && pauseDuration() % ReportSeconds == 0) {
+    } else if (_isPauseInDoubt && pauseDuration() % ReportSeconds == 0) {
         reportState();
     }
 }

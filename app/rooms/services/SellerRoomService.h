@@ -59,7 +59,7 @@ private:
     void notifyCreateRoom();
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
     Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
-    /// Tells the API server whether the meeting is paused, again and again until it has answered.
+    /// Tells the API server whether the meeting is paused.
     void reportState();
     void serve();
     void startTimerForService();
@@ -68,9 +68,8 @@ private:
     void notify(RoomAction action, qint64 content = 0) { (void)sayToAll(action, content); }
 
     bool _hasNewConference = false;
-    /// The API server may have recorded a pause, or its end, whose answer or echo was lost, or came too late for the
-    /// login that had asked. After 15 minutes of a pause nobody gets in.
-    bool _isRecordInDoubt = false;
+    /// The API server may have recorded the end of this pause, so it is told of the pause each minute.
+    bool _isPauseInDoubt = false;
     bool _sendEndSoon = false;
     /// Who was last told to send video, and not to stop since.
     Ref<RoomMember> _filmedGuest;

@@ -467,12 +467,13 @@ TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
     ASSERT_TRUE(runUntil([&] { return api.requests(ChangePath).back().form.contains("start_time"); }));
     EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
 
-    // So is that of going on, until the next report.
+    // So is that of going on. The next report's answer tells of the pause, and the one after that ends it.
     valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime({}, MainQueue::now(), {}));
     api.misbehave(ChangePath, peers::Fault::cut());
     errorOf(host->pause());
     serve(1s);
     api.behave();
+    serve(60s);
     serve(60s);
     EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
 

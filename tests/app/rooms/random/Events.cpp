@@ -58,16 +58,17 @@ void RandomMeeting::makeEvents() {
         note(phone.name + " loses the conference");
         _conference.remove(phone.userId, MTC_CONF_REASON_OFFLINE);
     });
-    add(1, isIn, [this](Phone& phone) {
-        note(phone.name + " goes on with another phone");
-        const auto first = std::make_shared<Phone>(phone.name, phone.user);
-        std::swap(first->connection, phone.connection);
-        std::swap(first->service, phone.service);
-        std::swap(first->screen, phone.screen);
-        _conference.lose(phone.userId);
-        enter(phone);
-        later(_dice.between(1, 9), [first] { first->screen.reset(); });
-    });
+    add(1, isIn, [this](Phone& phone) { changePhone(phone); });
+    add(
+        1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() != RoomState::Idle; },
+        [this](Phone& phone) {
+            const bool isPaused = host().state() == RoomState::Paused;
+            const int time = _dice.between(1, 9);
+            note(QString("the host %1 the meeting on a phone whose network is slow")
+                     .arg(isPaused ? "resumes" : "pauses"));
+            changePhone(phone);
+            later(time, [this, isPaused, room = record()] { reportLate(room, isPaused); });
+        });
     add(
         2, [=, this](const Phone& phone) { return isHost(phone) && isOut(phone); },
         [this](Phone& phone) {
@@ -81,7 +82,6 @@ void RandomMeeting::makeEvents() {
         note(QString("all programs stand still for %1 s").arg(time));
         _api.advance(std::chrono::seconds(time));
         _clock.stall(std::chrono::seconds(time));
-        _mayHaveLoweredHands = true;
         _time += time;
     });
 
@@ -150,6 +150,7 @@ void RandomMeeting::makeEvents() {
         if (state == SpeakState::Requested)
             return;
         note(phone.name + (state == SpeakState::Speaking ? " gives the floor back" : " asks to speak"));
+        phone.askedAt = _time;
         (void)(state == SpeakState::Speaking ? guestOn(phone).endSpeak() : guestOn(phone).requestSpeak());
     });
 

@@ -2,6 +2,7 @@
 
 #include "app/base/HttpClient.h"
 #include "app/data/ModelCenter.h"
+#include "app/data/ServiceClock.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/meeting/MeetingEnds.h"
 #include "rtc/src/toolbox/Setting.h"
@@ -166,6 +167,10 @@ void RandomMeeting::enter(Phone& phone) {
 // There is one current meeting to a process, but a screen that has found its service there doesn't need it any more.
 void RandomMeeting::attachScreen(Phone& phone, const Ref<Room>& room) {
     phone.isEntering = false;
+    phone.warnings = 0;
+    phone.service->onReceiveMessageSig.subscribe(phone.bag, [&phone](const Ref<RoomMessage>& message) {
+        phone.warnings += message->action() == RoomAction::StopSoon;
+    });
     const route::Meeting meeting{Host.id, MeetingOrderId, MeetingSlotId, room};
     CurrentMeeting::shared().enter(meeting, isHost(phone) ? RoomService::Role::Seller : RoomService::Role::Buyer,
                                    phone.service);
@@ -178,6 +183,17 @@ void RandomMeeting::leave(Phone& phone) {
     phone.screen.reset();
     support::await(phone.service->exitRoom());
     discard(phone);
+}
+
+void RandomMeeting::changePhone(Phone& phone) {
+    note(phone.name + " goes on with another phone");
+    const auto first = std::make_shared<Phone>(phone.name, phone.user);
+    std::swap(first->connection, phone.connection);
+    std::swap(first->service, phone.service);
+    std::swap(first->screen, phone.screen);
+    _conference.lose(phone.userId);
+    enter(phone);
+    later(_dice.between(1, 9), [first] { first->screen.reset(); });
 }
 
 void RandomMeeting::discard(Phone& phone) {
@@ -200,6 +216,15 @@ void RandomMeeting::useClock(const char* trouble) {
     transition.subscribe(
         hostPhone().bag, [this] { note("the clock has changed"); },
         [this](const Error& error) { note("the clock stays as it was: " + error.domain); });
+}
+
+void RandomMeeting::reportLate(const Ref<Room>& room, bool isResumed) {
+    // Before the clock has run nobody looks at the record.
+    if (!room || hostPhone().isEntering || (hostPhone().isInRoom() && host().state() == RoomState::Idle))
+        return;
+    note(QString("the service learns that the meeting is %1").arg(isResumed ? "resumed" : "paused"));
+    const QDateTime now = ServiceClock::now();
+    room->timeInfo()->updateTimePauseTime({}, isResumed ? QDateTime() : now, isResumed ? now : QDateTime()).start();
 }
 
 } // namespace mirovo

@@ -33,6 +33,10 @@ private:
         std::shared_ptr<BaseRoomService> service;
         ScreenPtr screen;
         bool isEntering = false;
+        /// When they last asked to speak.
+        int askedAt = 0;
+        /// How often they have read that the meeting ends soon.
+        int warnings = 0;
         DisposeBag bag;
 
         bool isInRoom() const { return service && service->room(); }
@@ -48,9 +52,12 @@ private:
     void enter(Phone& phone);
     void attachScreen(Phone& phone, const Ref<Room>& room);
     void leave(Phone& phone);
+    void changePhone(Phone& phone);
     /// Nobody is told.
     void discard(Phone& phone);
     void useClock(const char* trouble = "");
+    /// What the host has said on the phone before reaches the service only now.
+    void reportLate(const Ref<Room>& room, bool isResumed);
     bool isHost(const Phone& phone) const { return &phone == _phones.front().get(); }
     Phone& hostPhone() const { return *_phones.front(); }
     SellerRoomService& host() const { return static_cast<SellerRoomService&>(*hostPhone().service); }
@@ -72,6 +79,7 @@ private:
     bool isWithHost(const Phone& phone);
     void rest();
     void check();
+    void checkMembers(const Phone& phone);
     void checkGuest(const Phone& phone);
     void checkRecord();
     void expect(bool holds, const QString& fault);
@@ -85,8 +93,6 @@ private:
     int _time = 0;
     /// The service keeps one back, which nobody is to wait for.
     bool _hasHeldAnswer = false;
-    /// A hand that is up for long goes down by itself, and the host isn't told.
-    bool _mayHaveLoweredHands = false;
     support::LoopbackService _api;
     RoomNetwork _network;
     FakeConference _conference;

@@ -42,7 +42,13 @@ void RoomNetwork::read(Connection connection) {
 }
 
 void RoomNetwork::receive(Connection connection, const rtc::Json& object) {
-    deliver(_relay.receive(connection, object));
+    std::vector<peers::RoomRelay::Delivery> deliveries = _relay.receive(connection, object);
+    // Nobody may rely on the order in which the server names those in the room.
+    for (peers::RoomRelay::Delivery& delivery : deliveries) {
+        if (const rtc::Json::Array clients = delivery.object["client_list"].items(); !clients.empty())
+            delivery.object.set("client_list", rtc::Json::array({clients.rbegin(), clients.rend()}));
+    }
+    deliver(deliveries);
 }
 
 void RoomNetwork::deliver(const std::vector<peers::RoomRelay::Delivery>& deliveries) {

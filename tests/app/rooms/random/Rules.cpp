@@ -5,6 +5,7 @@ namespace mirovo {
 
 namespace {
 
+constexpr int LongestRequest = 300;
 constexpr uint32_t Nothing = 0, Sound = MTC_CONF_MEDIA_AUDIO, Picture = MTC_CONF_MEDIA_VIDEO, Both = MTC_CONF_MEDIA_ALL;
 
 /// What a form's widget would show if its screen were open.
@@ -44,7 +45,7 @@ void RandomMeeting::expectText(const Phone& phone, const char* labelName, const 
     expect(shown == text, QString("%1 reads \"%2\" instead of \"%3\"").arg(phone.name, shown, text));
 }
 
-// Longer than any message or answer is waited for, and than the service is told of a pause in doubt.
+// Longer than any message or answer is waited for, and than the room socket's server takes to notice a dead phone.
 void RandomMeeting::rest() {
     note("from now on nothing happens");
     _mends.clear();
@@ -56,7 +57,7 @@ void RandomMeeting::rest() {
             found != _conference.members.end() && found->second.isLost)
             _conference.remove(phone->userId);
     }
-    pass(15);
+    pass(21);
 }
 
 bool RandomMeeting::isWithHost(const Phone& phone) {
@@ -70,6 +71,8 @@ void RandomMeeting::check() {
     if (hostPhone().isInRoom())
         expectSending(hostPhone(), isRunning ? Both : Nothing);
     for (const auto& phone : _phones) {
+        if (phone->isInRoom())
+            checkMembers(*phone);
         if (!isHost(*phone) && phone->isInRoom())
             checkGuest(*phone);
     }
@@ -81,6 +84,14 @@ void RandomMeeting::check() {
                    isAlone     ? "对方不在聊天室，或网络不稳定"
                    : isRunning ? ""
                                : "开始计时后，对方才能看到和听到你");
+    }
+}
+
+void RandomMeeting::checkMembers(const Phone& phone) {
+    for (const auto& other : _phones) {
+        const qsizetype known = phone.service->member(other->userId)->socketIds.size();
+        expect(known == int(other->isInRoom()),
+               QString("%1 knows %2 connections of %3").arg(phone.name).arg(known).arg(other->name));
     }
 }
 
@@ -109,9 +120,18 @@ void RandomMeeting::checkGuest(const Phone& phone) {
     if (!isOn)
         return;
     const SpeakState heard = host().member(phone.userId)->speakState();
-    const bool isLowered = _mayHaveLoweredHands && heard == SpeakState::Requested && speaks == SpeakState::None;
+    // A hand that is up for long goes down by itself, and the host isn't told.
+    const bool isLowered =
+        heard == SpeakState::Requested && speaks == SpeakState::None && _time - phone.askedAt >= LongestRequest;
     expect(heard == speaks || isLowered,
            QString("%1 is %2, but %3 for the host").arg(phone.name, text(speaks), text(heard)));
+    const bool isWarned = state == RoomState::Serving && host().isNearItsEnd();
+    expect(phone.warnings == 1 || (phone.warnings == 0 && !isWarned),
+           QString("%1 has read %2 times that the meeting ends soon").arg(phone.name).arg(phone.warnings));
+    if (isWithHost(phone))
+        expect(_conference.members[phone.userId].forwarded == Both &&
+                   _conference.members[hostPhone().userId].forwarded == Both,
+               phone.name + " and the host don't see and hear each other");
     const RoomState known = guest.awaitsStart() ? RoomState::Idle : guest.state();
     expect(known == state, QString("%1's clock is %2, and the host's %3").arg(phone.name, text(known), text(state)));
     expectText(phone, "tipLabel",
@@ -120,9 +140,10 @@ void RandomMeeting::checkGuest(const Phone& phone) {
                                             : "");
 }
 
-// A guest who has missed the end asks the service each minute, and the host reports a pause in doubt as often.
+// A guest who has missed the end asks the service each minute, and the host reports to it as often. The next report
+// mends what the service has answered to the last.
 void RandomMeeting::checkRecord() {
-    pass(65);
+    pass(125);
     const Ref<Room> room = record();
     const auto expectSame = [&](const Phone& phone) {
         if (phone.isInRoom() && phone.service->ending() != RoomAction::CreateRoom)
@@ -130,9 +151,12 @@ void RandomMeeting::checkRecord() {
                                                       .arg(room ? "goes on" : "is over", phone.name));
     };
     std::ranges::for_each(_phones, [&](const auto& phone) { expectSame(*phone); });
-    if (room && hostPhone().isInMeeting())
-        expect(room->timeInfo()->isPaused() == (host().state() == RoomState::Paused),
-               QString("the service has recorded %1 pause").arg(room->timeInfo()->isPaused() ? "a" : "no"));
+    if (!room || !hostPhone().isInMeeting())
+        return;
+    const qint64 unrecorded = host().serviceDuration() - room->timeInfo()->actionDuration().toInt64();
+    expect(unrecorded >= 0 && unrecorded < 60, QString("%1 s of the served time aren't recorded").arg(unrecorded));
+    expect(room->timeInfo()->isPaused() == (host().state() == RoomState::Paused),
+           QString("the service has recorded %1 pause").arg(room->timeInfo()->isPaused() ? "a" : "no"));
 }
 
 } // namespace mirovo
