@@ -96,9 +96,6 @@ bool SellerRoomService::handleMessage(const RoomMessage& message) {
         isClockSilent = false;
         expectTick();
     }
-    // What we have said to one guest only is no news.
-    if (message.isHostAction() && message.toSocketId != "all")
-        return false;
     return passes && !(message.action() == RoomAction::RequestSpeak && sender && sender->mutedRequest);
 }
 
