@@ -76,8 +76,8 @@ void SellerRoomService::prepareRoom() {
         .subscribe(visitBag(), [this](const Ref<RoomMember>& guest) { (void)disableVideoFor(guest); });
     if (state() == RoomState::Serving)
         serve();
-    // Its end may have been asked for on another phone, and reach the API server only now.
-    _isPauseInDoubt = state() == RoomState::Paused;
+    // What was said of the meeting on another phone may reach the API server only now.
+    _isPauseInDoubt = state() != RoomState::Idle;
     if (isBeyondItsEnd())
         endMeeting();
 }
@@ -124,7 +124,6 @@ Signal<Unit> SellerRoomService::pause() {
     if (state() != RoomState::Serving)
         return Signal<Unit>::fail(roomError::NotStarted);
     const auto paused = [this] {
-        _isPauseInDoubt = false;
         startTimerForPause();
         state = RoomState::Paused;
         confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
@@ -134,22 +133,7 @@ Signal<Unit> SellerRoomService::pause() {
                            ->updateTimePauseTime({}, ServiceClock::now(), {})
                            .flatMap([this] { return sayToAll(RoomAction::Pause); })
                            .onValue(paused);
-    return transition(steps.toUnit(), [this] {
-        startTimerForService();
-        reportState();
-    });
-}
-
-void SellerRoomService::reportState() {
-    // The request would be refused, and the host asked to sign in once more.
-    if (!ModelCenter::sharedCenter().loginUser())
-        return;
-    const QDateTime now = ServiceClock::now();
-    const Ref<Schedule>& slot = room()->timeInfo();
-    const auto report = state() == RoomState::Paused ? slot->updateTimePauseTime({}, now.addSecs(-pauseDuration()), {})
-                                                     : slot->updateTimePauseTime({}, {}, now);
-    // The next transition says something else.
-    report.takeUntil(_transitionBegan).start();
+    return transition(steps.toUnit(), [this] { startTimerForService(); });
 }
 
 Signal<Unit> SellerRoomService::resume() {
@@ -161,7 +145,6 @@ Signal<Unit> SellerRoomService::resume() {
     return transition(recorded.onValue([this] { serve(); }), [this] {
         _isPauseInDoubt = true;
         startTimerForPause();
-        reportState();
     });
 }
 
@@ -226,8 +209,10 @@ void SellerRoomService::onPauseTick() {
     if (pauseDuration() >= Schedule::LongestPause) {
         notify(RoomAction::Timeout);
         end(RoomAction::Timeout);
-    } else if (_isPauseInDoubt && pauseDuration() % ReportSeconds == 0) {
-        reportState();
+    } else if (_isPauseInDoubt && pauseDuration() % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser()) {
+        const QDateTime begin = ServiceClock::now().addSecs(-pauseDuration());
+        // The next transition says something else.
+        room()->timeInfo()->updateTimePauseTime({}, begin, {}).takeUntil(_transitionBegan).start();
     }
 }
 

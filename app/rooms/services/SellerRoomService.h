@@ -59,8 +59,6 @@ private:
     void notifyCreateRoom();
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
     Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
-    /// Tells the API server whether the meeting is paused.
-    void reportState();
     void serve();
     void startTimerForService();
     void onServiceTick();
@@ -68,7 +66,7 @@ private:
     void notify(RoomAction action, qint64 content = 0) { (void)sayToAll(action, content); }
 
     bool _hasNewConference = false;
-    /// The API server may have recorded the end of this pause, so it is told of the pause each minute.
+    /// The API server may record the end of a pause that goes on for us, so it is told of each pause every minute.
     bool _isPauseInDoubt = false;
     bool _sendEndSoon = false;
     /// Who was last told to send video, and not to stop since.

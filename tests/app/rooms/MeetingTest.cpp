@@ -383,6 +383,9 @@ TEST_F(Meeting, TheServedTimeAndAPauseSurviveLeaving) {
     serve(70s);
     support::await(host->exitRoom());
 
+    valueOf(guest->enterRoom(roomAs(Guest)));
+    clock.advance(3s);
+    EXPECT_TRUE(guest->isClockSilent());
     valueOf(host->enterRoom(roomAs(Host)));
     serve(1s);
     EXPECT_EQ(guest->serviceDuration(), 181);
@@ -477,24 +480,17 @@ TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
     socket.misbehave({});
     serve(1s);
     EXPECT_EQ(std::pair(guest->state(), guest->serviceDuration()), std::pair(RoomState::Serving, qint64(3)));
+    serve(60s);
     EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
 
-    // The service has recorded the pause, but its answer is lost.
+    // The service has recorded the pause, but its answer is lost. The next answer tells of the pause, and the report
+    // after it ends that.
     valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime({}, MainQueue::now(), {}));
     api.misbehave(ChangePath, peers::Fault::cut().once());
     errorOf(host->pause());
-    ASSERT_TRUE(runUntil([&] { return api.requests(ChangePath).back().form.contains("start_time"); }));
-    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
-
-    // So is that of going on. The next report's answer tells of the pause, and the one after that ends it.
-    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime({}, MainQueue::now(), {}));
-    api.misbehave(ChangePath, peers::Fault::cut());
-    errorOf(host->pause());
-    serve(1s);
-    api.behave();
     serve(60s);
     serve(60s);
-    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
+    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused()) << "after 15 minutes nobody would get in";
 
     // Or it comes when the host has signed in anew.
     api.clearRequests();
@@ -505,7 +501,8 @@ TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
     api.behave();
     ASSERT_TRUE(runUntil([&] { return late.hasEnded(); }));
     serve(60s);
-    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused()) << "after 15 minutes nobody would get in";
+    serve(60s);
+    EXPECT_FALSE(roomAs(Host)->timeInfo()->isPaused());
 
     valueOf(host->pause());
     api.misbehave(ChangePath, peers::Fault::refuse("no"));

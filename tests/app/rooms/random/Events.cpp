@@ -60,7 +60,7 @@ void RandomMeeting::makeEvents() {
     });
     add(1, isIn, [this](Phone& phone) { changePhone(phone); });
     add(
-        1, [=, this](const Phone& phone) { return isHosting(phone) && host().state() != RoomState::Idle; },
+        2, [=, this](const Phone& phone) { return isHosting(phone) && host().state() != RoomState::Idle; },
         [this](Phone& phone) {
             const bool isPaused = host().state() == RoomState::Paused;
             const int time = _dice.between(1, 9);
@@ -98,8 +98,10 @@ void RandomMeeting::makeEvents() {
             const Ref<Room> room = record();
             support::await(
                 room->timeInfo()->updateTimePauseTime({}, isPaused ? QDateTime() : now, isPaused ? now : QDateTime()));
-            _api.misbehave(ChangePath, peers::Fault::cut().once());
-            useClock(", but the service's answer is lost");
+            const int time = _dice.between(1, 9);
+            _api.misbehave(ChangePath, peers::Fault::cut());
+            useClock(QString(", but the service's answers are lost for %1 s").arg(time));
+            later(time, [this] { releaseAnswer(); });
         });
     add(
         2,
@@ -110,7 +112,7 @@ void RandomMeeting::makeEvents() {
             const int time = _dice.between(1, 9);
             _api.misbehave(ChangePath, peers::Fault::hold().once());
             _hasHeldAnswer = true;
-            useClock(qPrintable(QString(", and the service's answer is %1 s late").arg(time)));
+            useClock(QString(", and the service's answer is %1 s late").arg(time));
             later(time, [this] { releaseAnswer(); });
         });
     add(

@@ -206,7 +206,7 @@ void RandomMeeting::discard(Phone& phone) {
     phone.connection.reset();
 }
 
-void RandomMeeting::useClock(const char* trouble) {
+void RandomMeeting::useClock(const QString& trouble) {
     const RoomState state = host().state();
     const char* const verb = state == RoomState::Idle ? "starts" : state == RoomState::Paused ? "resumes" : "pauses";
     note(QString("the host %1 the meeting%2").arg(verb, trouble));

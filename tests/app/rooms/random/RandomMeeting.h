@@ -55,7 +55,7 @@ private:
     void changePhone(Phone& phone);
     /// Nobody is told.
     void discard(Phone& phone);
-    void useClock(const char* trouble = "");
+    void useClock(const QString& trouble = {});
     /// What the host has said on the phone before reaches the service only now.
     void reportLate(const Ref<Room>& room, bool isResumed);
     bool isHost(const Phone& phone) const { return &phone == _phones.front().get(); }

@@ -57,7 +57,11 @@ void RandomMeeting::rest() {
             found != _conference.members.end() && found->second.isLost)
             _conference.remove(phone->userId);
     }
+    const bool isOver = hostPhone().isInRoom() && !hostPhone().isInMeeting();
+    const auto clock = [this] { return std::pair(host().serviceDuration(), host().pauseDuration()); };
+    const auto atTheEnd = isOver ? clock() : std::pair<qint64, qint64>();
     pass(21);
+    expect(!isOver || clock() == atTheEnd, "the host's clock runs on after the end");
 }
 
 bool RandomMeeting::isWithHost(const Phone& phone) {
