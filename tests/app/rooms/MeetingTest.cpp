@@ -168,6 +168,40 @@ TEST_F(Meeting, AHostWhoComesBackLearnsWhoAsksToSpeakAndWhoSpeaks) {
     EXPECT_TRUE(becomes(SpeakState::Speaking));
 }
 
+TEST_F(Meeting, AGuestLearnsOfANewConferenceFromAClockThatRunsElsewhere) {
+    enterBoth();
+    support::await(host->exitRoom());
+    SocketPeer phone(MeetingSlotId, Host.id);
+    const auto tick = [&](int seconds) {
+        for (; seconds > 0; --seconds) {
+            phone.say(Duration, 5);
+            clock.advance(1s);
+        }
+    };
+    tick(29);
+    conference.add(Host.id);
+    tick(1);
+    conference.remove(Host.id);
+    tick(29);
+    EXPECT_EQ(guest->ending(), None) << "the host came back in between";
+    tick(2);
+    EXPECT_EQ(guest->ending(), CreateRoom);
+}
+
+TEST_F(Meeting, AGuestWhoIsHeardSeesItAlsoWhenTheWordOfItWasLost) {
+    enterBoth();
+    socket.misbehave({.dropsEchoes = true});
+    (void)host->agreeSpeakFor(guestAtHost());
+    ASSERT_TRUE(sends(Guest.id, MTC_CONF_MEDIA_AUDIO));
+    support::await(host->exitRoom());
+    socket.misbehave({});
+    socket.disconnect(Guest.id);
+    ASSERT_TRUE(runUntil([&] { return guestSocket.socketStatus() == XKSocketManager::Status::Disconnected; }));
+    EXPECT_EQ(guest->myself()->speakState(), SpeakState::None);
+    clock.advance(1s);
+    EXPECT_TRUE(runUntil([&] { return guest->myself()->speakState() == SpeakState::Speaking; }));
+}
+
 TEST_F(Meeting, AGuestSendsNothingToAHostWhoComesBackUntilTheClockRunsUnlessInAGroup) {
     for (const bool isGroup : {false, true}) {
         SCOPED_TRACE(isGroup);
@@ -214,13 +248,16 @@ TEST_F(Meeting, WordsOfTheHostsLastVisitThatComeLateCountOnlyUntilTheNextIsOnThe
 
 TEST_F(Meeting, AGuestWhoIsWatchedSendsAPictureOnlyWhileTheHostIsThere) {
     enterBoth();
+    valueOf(host->enableVideoFor(guestAtHost()));
+    EXPECT_TRUE(host->watchedGuest() && sends(Guest.id, MTC_CONF_MEDIA_VIDEO));
     support::await(host->exitRoom());
+    EXPECT_FALSE(host->watchedGuest());
     // The host's last words come late.
     SocketPeer phone(MeetingSlotId, Host.id);
     phone.sayTo(Guest.id, EnableVideo);
     phone.say(Duration, 5);
     ASSERT_TRUE(runUntil([&] { return guest->serviceDuration() == 5; }));
-    EXPECT_EQ(conference.members[Guest.id].sending, 0U);
+    EXPECT_TRUE(sends(Guest.id, 0));
     // Or the news of their coming does.
     conference.add(Host.id);
     EXPECT_TRUE(sends(Guest.id, MTC_CONF_MEDIA_VIDEO));

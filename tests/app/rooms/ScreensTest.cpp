@@ -451,9 +451,11 @@ TEST_F(RoomScreens, AnEndThatDidNotGetThroughIsRecordedLaterUnlessTheHostGoesOn)
     EXPECT_FALSE(user.question()) << "the service may only be restarting";
     user.wait(5s);
     expectToldOfFailure();
-    valueOf(roomAs(Host)->timeInfo()->updateTimePauseTime(60, {}, {}));
-    open(roomAs(Host));
+    const Ref<Room> room = roomAs(Host);
+    valueOf(room->timeInfo()->updateTimePauseTime(60, {}, {}));
+    user.settle();
     api.clearRequests();
+    open(room);
     user.wait(1min);
     EXPECT_THAT(api.requests(ClosePath), IsEmpty());
     user.back();

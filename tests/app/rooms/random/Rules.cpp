@@ -57,11 +57,17 @@ void RandomMeeting::rest() {
             found != _conference.members.end() && found->second.isLost)
             _conference.remove(phone->userId);
     }
-    const bool isOver = hostPhone().isInRoom() && !hostPhone().isInMeeting();
-    const auto clock = [this] { return std::pair(host().serviceDuration(), host().pauseDuration()); };
-    const auto atTheEnd = isOver ? clock() : std::pair<qint64, qint64>();
+    std::map<const Phone*, qint64> clocksAtTheEnd;
+    const auto clockOf = [](const Phone& phone) {
+        return phone.service->serviceDuration() + phone.service->pauseDuration();
+    };
+    for (const auto& phone : _phones) {
+        if (phone->isInRoom() && !phone->isInMeeting())
+            clocksAtTheEnd[phone.get()] = clockOf(*phone);
+    }
     pass(21);
-    expect(!isOver || clock() == atTheEnd, "the host's clock runs on after the end");
+    for (const auto& [phone, clock] : clocksAtTheEnd)
+        expect(clockOf(*phone) == clock, phone->name + "'s clock goes on after the end");
 }
 
 bool RandomMeeting::isWithHost(const Phone& phone) {
