@@ -210,9 +210,7 @@ void SellerRoomService::onPauseTick() {
         notify(RoomAction::Timeout);
         end(RoomAction::Timeout);
     } else if (_isPauseInDoubt && pauseDuration() % ReportSeconds == 0 && ModelCenter::sharedCenter().loginUser()) {
-        const QDateTime begin = ServiceClock::now().addSecs(-pauseDuration());
-        // The next transition says something else.
-        room()->timeInfo()->updateTimePauseTime({}, begin, {}).takeUntil(_transitionBegan).start();
+        room()->timeInfo()->updateTimePauseTime({}, ServiceClock::now().addSecs(-pauseDuration()), {}).start();
     }
 }
 
