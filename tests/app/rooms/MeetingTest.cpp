@@ -548,6 +548,19 @@ TEST_F(Meeting, APauseOrResumeThatFailsLeavesTheClockAsItWas) {
     EXPECT_EQ(std::pair(host->state(), host->pauseDuration()), std::pair(RoomState::Paused, qint64(2)));
 }
 
+TEST_F(Meeting, ThePauseThatTheEndOvertakesChangesNothing) {
+    enterBoth();
+    valueOf(host->start());
+    api.misbehave(ChangePath, peers::Fault::hold());
+    const Recorder pause(host->pause());
+    ASSERT_TRUE(runUntil([&] { return !api.requests(ChangePath).empty(); }));
+    valueOf(host->stop());
+    api.behave();
+    ASSERT_TRUE(runUntil([&] { return pause.hasEnded(); }));
+    clock.advance(5s);
+    EXPECT_EQ(std::pair(host->state(), host->pauseDuration()), std::pair(RoomState::Stopped, qint64(0)));
+}
+
 TEST_F(Meeting, OnlyTheHostIsObeyedAndOnlyByTheGuestMeant) {
     enterBoth();
     const Ref<RoomMember> absent = host->members()[1];
