@@ -177,10 +177,11 @@ void BaseRoomService::reset() {
 }
 
 void BaseRoomService::endVisit() {
-    stopTimer();
     // Whoever hears of the end finds the devices off, and may begin another visit.
     const auto ended = std::exchange(_visitEnded, nullptr);
     _visit.reset();
+    // Nobody in this service hears of that, of which only the base may be left.
+    stopTimer();
     if (ended)
         ended->send();
 }
