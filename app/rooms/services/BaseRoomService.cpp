@@ -180,7 +180,7 @@ void BaseRoomService::endVisit() {
     // Whoever hears of the end finds the devices off, and may begin another visit.
     const auto ended = std::exchange(_visitEnded, nullptr);
     _visit.reset();
-    // Nobody in this service hears of that, of which only the base may be left.
+    // Only now, since the visit's listeners follow `isClockSilent`, and the derived service may be gone already.
     stopTimer();
     if (ended)
         ended->send();

@@ -158,7 +158,6 @@ void BuyerRoomService::onServicePause() {
     if (state() != RoomState::Paused)
         pauseDuration = 0;
     startTimerForPause();
-    _clockedHost = host()->confInfo;
     state = RoomState::Paused;
 }
 

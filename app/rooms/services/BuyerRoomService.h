@@ -55,8 +55,8 @@ private:
     SpeakState _saidState = SpeakState::None;
     /// By the host's word in a group, and by the clock in a meeting for two.
     bool _isWatched = false;
-    /// The host's presence in the conference when the clock or a pause was last heard of. Null once the host has logged
-    /// in to the socket since.
+    /// The host's presence in the conference when the clock was last heard. Null once the host has logged in to the
+    /// socket since.
     Ref<ConfMember> _clockedHost;
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.

@@ -263,6 +263,17 @@ TEST_F(Meeting, AGuestWhoIsWatchedSendsAPictureOnlyWhileTheHostIsThere) {
     EXPECT_TRUE(sends(Guest.id, MTC_CONF_MEDIA_VIDEO));
 }
 
+TEST_F(Meeting, AGuestWhoLeavesBeforeTheAnswerIsNotWatched) {
+    enterBoth();
+    socket.misbehave({.holdsEchoes = true});
+    const Recorder answer(host->enableVideoFor(guestAtHost()));
+    conference.remove(Guest.id);
+    ASSERT_TRUE(runUntil([&] { return !guestAtHost()->confInfo; }));
+    socket.misbehave({});
+    ASSERT_TRUE(runUntil([&] { return answer.hasEnded(); }));
+    EXPECT_FALSE(host->watchedGuest());
+}
+
 TEST_F(Meeting, ACameraThatOpensOnlyAfterTheFlipIsSeenByAll) {
     valueOf(host->enterRoom(roomAs(Host)));
     VideoView preview;
