@@ -164,7 +164,9 @@ void RandomMeeting::checkRecord() {
     if (!room || !hostPhone().isInMeeting())
         return;
     const qint64 unrecorded = host().serviceDuration() - room->timeInfo()->actionDuration().toInt64();
-    expect(unrecorded >= 0 && unrecorded < 60, QString("%1 s of the served time aren't recorded").arg(unrecorded));
+    // The next report makes good a lost one, and in a pause there is none.
+    expect(unrecorded >= 0 && (unrecorded < 60 || host().state() != RoomState::Serving),
+           QString("%1 s of the served time aren't recorded").arg(unrecorded));
     expect(room->timeInfo()->isPaused() == (host().state() == RoomState::Paused),
            QString("the service has recorded %1 pause").arg(room->timeInfo()->isPaused() ? "a" : "no"));
 }
