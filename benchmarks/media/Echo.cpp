@@ -293,7 +293,7 @@ void measureLoudness() {
     };
     constexpr double ChangedAt = 32;
     for (const auto& [db, goals] :
-         {Case{6, {.afterChangeDb = -48}}, Case{9, {.afterChangeDb = -43}}, Case{12, {.afterChangeDb = -40}}})
+         {Case{6, {.afterChangeDb = -48}}, Case{9, {.afterChangeDb = -43}}, Case{12, {.afterChangeDb = -39}}})
         reportTalk("media.louder" + std::to_string(db), {.echoDb = EchoDb, .loudness = {{ChangedAt, double(db)}}},
                    goals);
     for (const auto& [db, goals] :

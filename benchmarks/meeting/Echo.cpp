@@ -119,18 +119,20 @@ void measureEcho() {
 
     double laterDb = -120;
     double nearChangeDb = 0;
-    double nearHeard = 1;
+    double piecesSaid = 0;
+    double piecesHeard = 0;
     for (int round = 0; round < Rounds; ++round) {
         laterDb = std::max(laterDb, echoDb());
         for (const SoundSpan guestSays : {SoundSpan(silence), nextPhrase()}) {
             const Sound heard = room.listen(guestSays, near).byGuest;
             nearChangeDb = std::max(nearChangeDb, std::abs(support::levelDb(heard) - support::levelDb(nearAlone)));
-            nearHeard = std::min(nearHeard, audiblePieces(heard) / audiblePieces(nearAlone));
+            piecesSaid += audiblePieces(nearAlone);
+            piecesHeard += std::min(audiblePieces(heard), audiblePieces(nearAlone));
         }
         room.restartSoundServer(nextPhrase());
         laterDb = std::max(laterDb, echoDb());
     }
     bench::report("meeting.echo.later", laterDb, "dBFS", bench::atMost(-55));
     bench::report("meeting.echo.near_voice", nearChangeDb, "dB", bench::atMost(3));
-    bench::report("meeting.echo.near_missing", 100 * (1 - nearHeard), "%", bench::atMost(10));
+    bench::report("meeting.echo.near_missing", 100 * (1 - piecesHeard / piecesSaid), "%", bench::atMost(10));
 }

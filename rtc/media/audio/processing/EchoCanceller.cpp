@@ -18,7 +18,7 @@ constexpr int DriftLookPhase = 1;
 /// For so long the delay estimator's looks still hold sound from before the echo jumped.
 constexpr int64_t SettlingTime = 500 * SamplesPerMs;
 
-/// An echo seldom comes sooner by more than this, unless a device has been opened anew.
+/// An echo seldom comes sooner or later by more than this, unless a device has been opened anew.
 constexpr int64_t MostMove = 100 * SamplesPerMs;
 
 /// Until then an echo that isn't as predicted says nothing.
@@ -35,6 +35,8 @@ constexpr float AudibleDb = 35;
 constexpr float UnknownCouplingDb = 9;
 /// A room may make an echo louder at some moments than it is on the whole.
 constexpr float EchoMarginDb = 6;
+/// In a room that rings for a second.
+constexpr float FadesDbPerFrame = 0.6f;
 
 /// As by a mute key. Such a microphone shows nothing, neither of the echo nor of the room. While no echo is due it may
 /// also be a silent one.
@@ -193,12 +195,17 @@ bool EchoCanceller::hasFarEndSpoken() const {
 }
 
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
-    // What has just been played can't be heard yet, unless the echo has come much nearer.
+    // Where the delay is known, what has just been played can't be heard yet, and what is long past only rings on.
     const EchoPath* path = _state.path();
-    const int64_t delay = path && path->couplingDb ? delayOf(path->place.echoLag()) : 0;
-    const int64_t unheard = std::clamp<int64_t>((delay - MostMove) / FrameSamples, 0, std::ssize(_playedDb));
-    const auto end = _playedDb.end() - unheard;
-    const float loudest = end == _playedDb.begin() ? 0 : *std::max_element(_playedDb.begin(), end);
+    const bool isDelayKnown = path && path->couplingDb;
+    const int64_t delay = isDelayKnown ? delayOf(path->place.echoLag()) : 0;
+    const int64_t unheard = std::max<int64_t>((delay - MostMove) / FrameSamples, 0);
+    const int64_t past = isDelayKnown ? (delay + MostMove) / FrameSamples : std::ssize(_playedDb);
+    float loudest = 0;
+    for (int64_t age = unheard; age < std::ssize(_playedDb); ++age) {
+        const float fadedDb = FadesDbPerFrame * float(std::max<int64_t>(age - past, 0));
+        loudest = std::max(loudest, _playedDb[_playedDb.size() - 1 - size_t(age)] - fadedDb);
+    }
     const float couplingDb = path ? path->couplingDb.value_or(UnknownCouplingDb) : UnknownCouplingDb;
     return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb + EchoMarginDb;
 }
