@@ -127,8 +127,9 @@ EchoCanceller::Event EchoCanceller::observe(EchoPath& path) {
         return {Event::OtherLoudness};
     if (path.phases.hold())
         return {Event::AsPredicted};
+    // When a device has just been opened anew, the echo may only begin later.
     if (path.phases.fail())
-        return {path.absence.isCertain() ? Event::Absent : Event::Elsewhere};
+        return {path.absence.isCertain() && path.couplingDb ? Event::Absent : Event::Elsewhere};
     return {};
 }
 

@@ -72,6 +72,23 @@ TEST(Echo, ThatJumpsByHalfAMillisecondIsNotTakenForADrift) {
     }
 }
 
+TEST(Echo, ThatBeginsAWhileAfterADeviceWasOpenedAnewIsNotTakenForGone) {
+    constexpr size_t Opened = 8 * audio::SampleRate;
+    constexpr size_t Begins = Opened + 300 * audio::SamplesPerMs;
+    const Sound played = speech(10);
+    Sound heard = EchoRoom{.delayMs = 120, .ringsMs = 0}.echoOf(played);
+    const Sound later = EchoRoom{.delayMs = 70, .ringsMs = 0}.echoOf(played);
+    std::copy(later.begin() + Begins, later.end(), heard.begin() + Begins);
+    // Until then somebody hums, so the microphone isn't a silent one.
+    for (size_t i = Opened; i < Begins; ++i)
+        heard[i] = int16_t(1000 * std::sin(2 * std::numbers::pi * 300 * double(i) / audio::SampleRate));
+    audio::MicrophoneProcessor processor;
+    cancelEcho(processor, SoundSpan(played).first(Opened), SoundSpan(heard).first(Opened));
+    processor.expectEchoToMove();
+    const Sound sent = cancelEcho(processor, SoundSpan(played).subspan(Opened), SoundSpan(heard).subspan(Opened));
+    EXPECT_LT(loudestDb(SoundSpan(sent).subspan(Begins - Opened + 10 * audio::SamplesPerMs)), -50);
+}
+
 TEST(Echo, IsSoonRemovedAgainWhenThePhoneHasBeenMoved) {
     const Sound played = speech(26);
     Sound heard = EchoRoom{.delayMs = 120, .ringsMs = 200}.echoOf(played);
