@@ -57,8 +57,8 @@ std::unique_ptr<dravel_t> dravel_new_peer(const std::string& identity, const std
 
 /// An actor joins a lobby, which gives it its id and relays its messages and publications. With a datagram callback it
 /// also registers with the lobby's UDP hub, and reports that by an empty datagram from its own id. It doesn't wait for
-/// either. `identity` may be empty; `location` begins with "/". Null when an argument is invalid, or
-/// without a thread.
+/// either. `identity` may be empty; `location` begins with "/". Null when an argument is invalid, or without a
+/// thread.
 std::unique_ptr<dravel_t> dravel_new_actor(const std::string& identity, const std::string& lobbyAddress,
                                            const std::string& location, int threads, Callbacks callbacks);
 

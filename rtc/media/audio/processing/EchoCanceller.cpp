@@ -198,17 +198,16 @@ bool EchoCanceller::hasFarEndSpoken() const {
 bool EchoCanceller::isLouderThanAnyEcho(const Frame& heard) const {
     // Where the delay is known, what has just been played can't be heard yet, and what is long past only rings on.
     const EchoPath* path = _state.path();
-    const bool isDelayKnown = path && path->couplingDb;
-    const int64_t delay = isDelayKnown ? delayOf(path->place.echoLag()) : 0;
+    const std::optional<float> couplingDb = path ? path->couplingDb : std::nullopt;
+    const int64_t delay = couplingDb ? delayOf(path->place.echoLag()) : 0;
     const int64_t unheard = std::max<int64_t>((delay - MostMove) / FrameSamples, 0);
-    const int64_t past = isDelayKnown ? (delay + MostMove) / FrameSamples : std::ssize(_playedDb);
+    const int64_t past = couplingDb ? (delay + MostMove) / FrameSamples : std::ssize(_playedDb);
     float loudest = 0;
     for (int64_t age = unheard; age < std::ssize(_playedDb); ++age) {
         const float fadedDb = FadesDbPerFrame * float(std::max<int64_t>(age - past, 0));
         loudest = std::max(loudest, _playedDb[_playedDb.size() - 1 - size_t(age)] - fadedDb);
     }
-    const float couplingDb = path ? path->couplingDb.value_or(UnknownCouplingDb) : UnknownCouplingDb;
-    return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb + EchoMarginDb;
+    return loudest < AudibleDb || decibelsOf(heard) > loudest + couplingDb.value_or(UnknownCouplingDb) + EchoMarginDb;
 }
 
 EchoCanceller::Event EchoCanceller::lookForEcho() {
