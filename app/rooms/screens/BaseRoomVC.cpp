@@ -15,6 +15,9 @@ namespace {
 
 using Role = RoomService::Role;
 
+/// As long as a pause may last.
+constexpr auto LongestVigil = 15min;
+
 CurrentMeeting& current() {
     return CurrentMeeting::shared();
 }
@@ -52,10 +55,22 @@ bool BaseRoomVC::isRunning() const {
 
 // A presented screen has no navigation bar to hide.
 void BaseRoomVC::viewWillAppear() {
-    Device::shared().idleTimerDisabled = true;
+    keepAwake();
 }
 
 void BaseRoomVC::viewWillDisappear() {
+    letSleep();
+}
+
+void BaseRoomVC::keepAwake() {
+    if (service().ending() != RoomAction::None)
+        return letSleep();
+    Device::shared().idleTimerDisabled = true;
+    _vigil = MainQueue::after(LongestVigil, [this] { letSleep(); });
+}
+
+void BaseRoomVC::letSleep() {
+    _vigil.dispose();
     Device::shared().idleTimerDisabled = false;
 }
 
@@ -109,6 +124,9 @@ void BaseRoomVC::handleRoomInfo() {
         logRoom("收到消息 %1", message->description());
         handleSocketMsg(*message);
     });
+    merge(service().serviceDuration.changes().toUnit(), service().ending.changes().toUnit())
+        .filter([this] { return appearance() == Appearance::Visible; })
+        .subscribe(bag(), [this] { keepAwake(); });
     merge(service().endNotice(), service().lossNotice()).subscribe(bag(), [this](const QString& text) {
         quitFromRoom(text);
     });

@@ -53,6 +53,10 @@ private:
     void handleSocketMsg(const RoomMessage& message);
     qint64 minutesLeft() const;
     void releaseService();
+    /// Keeps the screen on from now, but not after the meeting, nor when nothing happens for long: the host may never
+    /// start.
+    void keepAwake();
+    void letSleep();
     /// Whoever has the meeting left, this screen or the shell.
     void closeWhenLeft();
     void doBackAction();
@@ -64,6 +68,7 @@ private:
     QString _tip;
     bool _isQuitting = false;
     bool _isMinimised = false;
+    Disposable _vigil;
     Outlet<VideoView> _backgroundView{this, "backgroundView"};
     Outlet<BubbleView> _bubleView{this, "chatView"};
     Outlet<Label> _titleLabel{this, "titleLabel"};
