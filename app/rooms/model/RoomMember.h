@@ -23,6 +23,8 @@ public:
     Property<SpeakState> speakState;
     /// The host doesn't want to hear of this guest's raised hand.
     bool mutedRequest = false;
+    /// Since their last login they haven't said again what `speakState` tells, and may have lost it with their app.
+    Disposable speakExpiry;
 
     bool isOnSocket() const { return !socketIds.isEmpty(); }
 

@@ -26,8 +26,8 @@ void RoomMessage::didMap(const QJsonObject& json) {
 }
 
 bool RoomMessage::isHostAction() const {
-    using enum RoomAction;
-    return action() == Duration || action() == RespondSpeak || (action() >= StopSoon && action() <= DisableVideo);
+    constexpr RoomAction GuestActions[] = {RoomAction::RequestSpeak, RoomAction::Speaking, RoomAction::EndSpeak};
+    return type == "say" && std::ranges::find(GuestActions, action()) == std::end(GuestActions);
 }
 
 QString RoomMessage::description() const {

@@ -264,6 +264,9 @@ void BaseRoomService::forwardMember(const RoomMember& member) {
 
 void BaseRoomService::onConferenceMember(const Ref<ConfMember>& participant) {
     if (const Ref<RoomMember> joining = member(participant->username)) {
+        // Whoever comes with another phone, or after a crash, may not have been reported as gone.
+        if (joining->confInfo)
+            onConferenceLeave(joining);
         onMemberWillJoinSig.send(joining);
         joining->confInfo = participant;
         forwardMember(*joining);
@@ -271,16 +274,19 @@ void BaseRoomService::onConferenceMember(const Ref<ConfMember>& participant) {
     }
 }
 
+void BaseRoomService::onConferenceLeave(const Ref<RoomMember>& leaving) {
+    onMemberWillLeaveSig.send(leaving);
+    leaving->confInfo = nullptr;
+    leaving->speakState = SpeakState::None;
+    onMemberDidLeaveSig.send(leaving);
+}
+
 void BaseRoomService::confListener() {
     confService().onMemberJoinConfSig().subscribe(
         visitBag(), [this](const Ref<ConfMember>& participant) { onConferenceMember(participant); });
     confService().onMemberLeaveConfSig().subscribe(visitBag(), [this](const Ref<ConfMember>& participant) {
-        if (const Ref<RoomMember> leaving = member(participant->username)) {
-            onMemberWillLeaveSig.send(leaving);
-            leaving->confInfo = nullptr;
-            leaving->speakState = SpeakState::None;
-            onMemberDidLeaveSig.send(leaving);
-        }
+        if (const Ref<RoomMember> leaving = member(participant->username))
+            onConferenceLeave(leaving);
     });
     confService().onDidLeaveConfSig().subscribe(visitBag(), [this](int reason) {
         if (reason == MTC_CONF_REASON_LEFT)
@@ -322,6 +328,7 @@ bool BaseRoomService::handleMessage(const RoomMessage& message) {
     if (const auto said = speakStates.find(message.action()); sender && said != speakStates.end()) {
         // What is said to one member only may be known there.
         const bool isNew = message.toSocketId == "all" || sender->speakState() != said->second;
+        sender->speakExpiry.dispose();
         sender->speakState = said->second;
         return isNew;
     }

@@ -48,8 +48,7 @@ public:
     /// conference than ours, and which one of the others may follow. From then on the devices are off and the clock
     /// stands, whether a screen is open or not. The user has yet to leave.
     Property<RoomAction> ending;
-    /// For 3 s a tick of the host's clock has been due over the room socket, on which the host hears them too. A guest
-    /// also waits for one when the host has come.
+    /// For 3 s a tick of the host's clock has been due over the room socket, on which the host hears them too.
     Property<bool> isClockSilent;
 
     // Around the change of a member's `confInfo`.
@@ -133,6 +132,7 @@ private:
     void onSocketMember(const QString& userId, const QString& socketId);
     void onLatecomer(const Latecomers::Guest& guest);
     void onConferenceMember(const Ref<ConfMember>& participant);
+    void onConferenceLeave(const Ref<RoomMember>& leaving);
     void socketListener();
     void confListener();
     void receive(const Ref<RoomMessage>& message);

@@ -15,6 +15,10 @@ namespace {
 constexpr qint64 FreshTickSeconds = 2;
 /// Longer than the conference takes to tell us of a member, also after an outage.
 constexpr qint64 LongestElsewhereSeconds = 30;
+/// After their login to the socket, a host says by then that the clock runs or that the meeting is paused.
+constexpr auto LongestReturn = 3s;
+/// The service has no report of a clock that has run for less, so a host who comes back starts it anew.
+constexpr qint64 FirstReportSeconds = 60;
 
 } // namespace
 
@@ -33,15 +37,19 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 
 void BuyerRoomService::prepareRoom() {
     _saidState = SpeakState::None;
-    _isWatched = false;
+    _isNoticed = false;
+    _due = 0;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
     onSocketIsBackSig.subscribe(visitBag(), [this] { checkOrderState(); });
     const auto isOfHost = [this](const Ref<RoomMember>& member) { return isHost(member->userId); };
-    // The clock may stand until the host starts it anew. If it runs, the next tick says so.
-    merge(onMemberDidJoinSig, onMemberDidLeaveSig).filter(isOfHost).subscribe(visitBag(), [this] { onClock(false); });
-    // Ticks of the host's last visit may come after the news of the return.
-    isClockSilent.changes().filter([this] { return awaitsStart(); }).subscribe(visitBag(), [this] { onClock(false); });
+    merge(onMemberDidJoinSig, onMemberDidLeaveSig).filter(isOfHost).subscribe(visitBag(), [this] {
+        // In each visit the host knows only what is said from then on.
+        _isNoticed = false;
+        // The clock may stand until the host starts it anew. If it runs, the next tick says so.
+        onClock(false);
+    });
+    onMemberDidLeaveSig.filter(isOfHost).subscribe(visitBag(), [this] { setDue(MTC_CONF_MEDIA_VIDEO, false); });
 }
 
 uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
@@ -72,8 +80,7 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
         return false;
     case RoomAction::EnableVideo:
     case RoomAction::DisableVideo:
-        _isWatched = message.action() == RoomAction::EnableVideo;
-        sendWhatIsDue();
+        setDue(MTC_CONF_MEDIA_VIDEO, message.action() == RoomAction::EnableVideo);
         break;
     default:
         break;
@@ -86,14 +93,8 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     state = RoomState::Serving;
     serviceDuration = seconds;
     _offlineDuration = 0;
-    _clockedHost = host()->confInfo;
     expectTick();
     onClock(true);
-}
-
-bool BuyerRoomService::awaitsStart() const {
-    const Ref<ConfMember> present = host()->confInfo;
-    return isClockSilent() && present && present != _clockedHost;
 }
 
 void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
@@ -101,51 +102,72 @@ void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
         member->speakState = _saidState;
     if (!isHost(member->userId))
         return;
-    _clockedHost.reset();
-    expectTick();
+    _hostsFirstWord = MainQueue::after(LongestReturn, [this] { onHostIsSilent(); });
     constexpr RoomAction Words[] = {RoomAction::EndSpeak, RoomAction::RequestSpeak, RoomAction::Speaking};
-    if (!_sendOnStartService)
+    if (_isNoticed || _saidState != SpeakState::None)
         (void)sayTo(member, Words[int(_saidState)]);
+    _isNoticed = _saidState != SpeakState::None;
+}
+
+// Later in a meeting the host goes on with the clock, and its silence is the network's.
+void BuyerRoomService::onHostIsSilent() {
+    if (state() != RoomState::Serving || !isClockSilent() || serviceDuration() >= FirstReportSeconds)
+        return;
+    stopTimer();
+    onClock(false);
+    state = RoomState::Idle;
+}
+
+void BuyerRoomService::setSpeakState(SpeakState speakState) {
+    _saidState = speakState;
+    _isNoticed |= speakState != SpeakState::None;
+    setDue(MTC_CONF_MEDIA_AUDIO, speakState == SpeakState::Speaking);
 }
 
 BuyerRoomService::Echo BuyerRoomService::requestSpeak() {
-    _saidState = SpeakState::Requested;
+    setSpeakState(SpeakState::Requested);
     return sayToAll(RoomAction::RequestSpeak);
 }
 
 void BuyerRoomService::lowerHand() {
-    myself()->speakState = _saidState = SpeakState::None;
+    setSpeakState(SpeakState::None);
+    myself()->speakState = SpeakState::None;
 }
 
 void BuyerRoomService::onRespondSpeak(bool granted) {
     if (!granted)
         return (void)endSpeak();
-    _saidState = SpeakState::Speaking;
-    sendWhatIsDue();
+    setSpeakState(SpeakState::Speaking);
     (void)sayToAll(RoomAction::Speaking);
 }
 
 BuyerRoomService::Echo BuyerRoomService::endSpeak() {
-    _saidState = SpeakState::None;
-    sendWhatIsDue();
+    setSpeakState(SpeakState::None);
     return sayToAll(RoomAction::EndSpeak);
 }
 
 void BuyerRoomService::onClock(bool isRunning) {
-    if (_sendOnStartService)
-        _isWatched = isRunning;
+    if (_sendOnStartService && !isRunning)
+        _due = 0;
+    else if (_sendOnStartService && !_due)
+        _due = MTC_CONF_MEDIA_ALL;
+    sendWhatIsDue();
+}
+
+void BuyerRoomService::setDue(uint32_t media, bool isDue) {
+    // In a meeting for two nothing is sent before the clock runs, whatever the host says.
+    if (!_sendOnStartService || _due)
+        _due = isDue ? _due | media : _due & ~media;
     sendWhatIsDue();
 }
 
 void BuyerRoomService::sendWhatIsDue() {
     if (!isInMeeting())
         return;
-    uint32_t due = 0;
-    if (_saidState == SpeakState::Speaking)
-        due |= MTC_CONF_MEDIA_AUDIO;
-    // The host's word may come before the news that they are in the conference, or after that of their leaving.
-    if (_isWatched && host()->confInfo)
-        due |= _sendOnStartService ? MTC_CONF_MEDIA_ALL : MTC_CONF_MEDIA_VIDEO;
+    // The host's word may come before the news that they are in the conference, or after that of their leaving. Without
+    // a host the other guests of a group still hear whoever speaks.
+    const uint32_t audible = _sendOnStartService ? 0 : _due & MTC_CONF_MEDIA_AUDIO;
+    const uint32_t due = host()->confInfo ? _due : audible;
     const uint32_t change = due ^ confService().sendingMediaType();
     if (change & due)
         confService().startSendMediaType(change & due);
@@ -161,14 +183,18 @@ void BuyerRoomService::onServicePause() {
     state = RoomState::Paused;
 }
 
-// The host says so only after the guests have been called, and some of them are in the new conference by then.
+// Nobody leaves a sound meeting for a word that comes late, or of a host who hasn't heard yet that we are with them.
 void BuyerRoomService::onCreateRoom() {
     const auto obey = [this] { onEnd(RoomAction::CreateRoom); };
+    const auto obeyIfAlone = [this, obey] {
+        if (!host()->confInfo)
+            obey();
+    };
     const auto obeyIfElsewhere = [this, obey](const Ref<Room>& present) {
         if (present->live() != room()->live())
             obey();
     };
-    Room::roomInfo(orderId()).onEmpty(obey).subscribe(visitBag(), obeyIfElsewhere, obey);
+    Room::roomInfo(orderId()).onEmpty(obeyIfAlone).subscribe(visitBag(), obeyIfElsewhere, obeyIfAlone);
 }
 
 void BuyerRoomService::onEnd(RoomAction action) {

@@ -16,9 +16,6 @@ public:
 
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
 
-    /// Whether the host has come, or come back, and not started the clock since.
-    bool awaitsStart() const;
-
     // These go out at the call.
     Echo requestSpeak();
     Echo endSpeak();
@@ -39,6 +36,9 @@ private:
     void onUpdateDuration(qint64 seconds);
     void onRespondSpeak(bool granted);
     void onClock(bool isRunning);
+    void onHostIsSilent();
+    void setSpeakState(SpeakState speakState);
+    void setDue(uint32_t media, bool isDue);
     /// Whatever decides about what we send leads here.
     void sendWhatIsDue();
     void onServicePause();
@@ -53,11 +53,11 @@ private:
     const bool _sendOnStartService;
     /// What we have said last. `speakState` follows when that comes back.
     SpeakState _saidState = SpeakState::None;
-    /// By the host's word in a group, and by the clock in a meeting for two.
-    bool _isWatched = false;
-    /// The host's presence in the conference when the clock was last heard. Null once the host has logged in to the
-    /// socket since.
-    Ref<ConfMember> _clockedHost;
+    /// The host has heard that we speak or ask to, and perhaps not that this is over.
+    bool _isNoticed = false;
+    /// The media to send while the host is there: by their word in a group, by the clock in a meeting for two.
+    uint32_t _due = 0;
+    Disposable _hostsFirstWord;
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.
     qint64 _elsewhereDuration = 0;

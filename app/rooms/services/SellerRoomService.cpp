@@ -14,13 +14,16 @@ namespace {
 constexpr qint64 ReportSeconds = 60;
 /// A busy phone still serves the guests, but one whose app was frozen doesn't, and they pay for what is counted.
 constexpr auto LongestLateness = 10s;
+/// For the news that a guest who has logged in to the socket is in the conference too, and for their first words.
+constexpr auto LongestArrival = 10s;
 
 } // namespace
 
 Signal<Unit> SellerRoomService::enterRoom(const Ref<Room>& room) {
     return BaseRoomService::enterRoom(room).onValue([this] {
+        // Who came after the conference was recorded is in it already.
         if (_hasNewConference)
-            notifyCreateRoom();
+            std::ranges::for_each(members(), [this](const Ref<RoomMember>& guest) { callIfElsewhere(guest); });
     });
 }
 
@@ -63,10 +66,11 @@ bool SellerRoomService::isWithoutItsGuest() const {
     return room() && room()->type() == 1 && std::ranges::none_of(members(), isGuestHere);
 }
 
-void SellerRoomService::notifyCreateRoom() {
-    sayToAll(RoomAction::CreateRoom)
-        .start([] { logRoom("Notify create room success"); },
-               [](const Error& error) { logRoom("Notify create room fail, %1", error.domain); });
+void SellerRoomService::callIfElsewhere(const Ref<RoomMember>& guest) {
+    if (!guest->confInfo)
+        sayTo(guest, RoomAction::CreateRoom)
+            .start([] { logRoom("Notify create room success"); },
+                   [](const Error& error) { logRoom("Notify create room fail, %1", error.domain); });
 }
 
 void SellerRoomService::prepareRoom() {
@@ -92,6 +96,9 @@ void SellerRoomService::reset() {
 bool SellerRoomService::handleMessage(const RoomMessage& message) {
     const bool passes = BaseRoomService::handleMessage(message);
     const Ref<RoomMember> sender = member(message.fromSocketName);
+    if (sender && message.type == "login")
+        sender->speakExpiry =
+            MainQueue::after(LongestArrival, [guest = sender.get()] { guest->speakState = SpeakState::None; });
     if (message.action() == RoomAction::Duration && state() == RoomState::Serving && isTimerRunning()) {
         isClockSilent = false;
         expectTick();
@@ -103,9 +110,7 @@ void SellerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
     if (member == myself())
         return;
     const auto tell = [&](RoomAction action) { (void)sayTo(member, action); };
-    // The guest may have been left behind in the conference before ours.
-    if (!member->confInfo)
-        tell(RoomAction::CreateRoom);
+    MainQueue::after(visitBag(), LongestArrival, [this, member] { callIfElsewhere(member); });
     if (_sendEndSoon)
         tell(RoomAction::StopSoon);
     if (ending() != RoomAction::None)

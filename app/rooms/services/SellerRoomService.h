@@ -56,7 +56,8 @@ private:
     void reset() override;
 
     Signal<QString> createConference(const Ref<Room>& room);
-    void notifyCreateRoom();
+    /// To another conference than ours.
+    void callIfElsewhere(const Ref<RoomMember>& guest);
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
     Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
     void serve();

@@ -157,12 +157,32 @@ TEST_F(RoomScreens, AGuestIsToldOnceWhyTheMeetingIsOver) {
             recordNewConference();
         host->say(action);
         user.waitUntil([&] { return Question::current(); }, "an alert");
+        EXPECT_FALSE(Device::shared().idleTimerDisabled());
         host->say(Stop);
         expectClosingAlert(text, Guest.id);
     }
     openAsGuest();
     conference.remove(Guest.id, MTC_CONF_REASON_OFFLINE);
     expectClosingAlert("网络异常，请重新进入聊天室～", Guest.id);
+}
+
+TEST_F(RoomScreens, TheScreenStaysOnWhileTheClockRunsAndForAQuarterOfAnHourOfWaiting) {
+    const auto host = openAsGuest();
+    const auto staysOnFor = [this](std::chrono::minutes time) {
+        user.wait(time - 1s);
+        EXPECT_TRUE(Device::shared().idleTimerDisabled());
+        user.wait(2s);
+        EXPECT_FALSE(Device::shared().idleTimerDisabled());
+    };
+    staysOnFor(15min);
+    const auto guest = service(RoomService::Role::Buyer);
+    for (const int served : {1, 601}) {
+        host->say(Duration, served);
+        user.waitUntil([&] { return guest->serviceDuration() == served; }, "the tick");
+        if (served == 1)
+            user.wait(10min);
+    }
+    staysOnFor(15min);
 }
 
 TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndComesBackToANewConference) {
@@ -209,10 +229,15 @@ TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAlsoWhenTheStackRefusesTheLeave
 
 TEST_F(RoomScreens, AGuestWhoIsInTheNewConferenceAlreadyStays) {
     const auto host = openAsGuest();
-    host->say(CreateRoom);
-    host->say(Duration, 7);
-    user.waitUntil([&] { return user.sees("00:00:07"); }, "the clock");
-    EXPECT_FALSE(user.question());
+    for (const int served : {7, 8}) {
+        host->say(CreateRoom);
+        host->say(Duration, served);
+        user.waitUntil([&] { return user.sees(QString("00:00:0%1").arg(served)); }, "the clock");
+        user.settle();
+        EXPECT_FALSE(user.question());
+        // The service can't always be asked.
+        api.misbehave("api/video/room", peers::Fault::cut());
+    }
 }
 
 TEST_F(RoomScreens, TheStacksLoginTakesTheMeetingWithItAndLeavesTheSignInAboveIt) {
@@ -265,8 +290,11 @@ TEST_F(RoomScreens, ASilentClockIsExplainedUntilItIsHeardAgain) {
     EXPECT_TRUE(user.sees(Tip));
     user.wait(3s);
     conference.add(Host.id);
-    user.waitUntil([&] { return user.sees("等待Tavren开始交流"); }, "the host's return");
-    EXPECT_FALSE(user.sees(Tip));
+    const SocketPeer nextVisit(MeetingSlotId, Host.id);
+    user.settle();
+    EXPECT_TRUE(user.sees(Tip)) << "the clock may run on";
+    user.wait(3s);
+    EXPECT_TRUE(user.sees("等待Tavren开始交流"));
     tick();
     EXPECT_FALSE(user.sees("等待Tavren开始交流") || user.sees(Tip));
     host->say(Pause);

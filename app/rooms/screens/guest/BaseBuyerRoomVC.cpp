@@ -43,7 +43,7 @@ void BaseBuyerRoomVC::displayTipOfState() {
     const Ref<RoomMember> host = service().member(meeting().sellerId);
     if (!service().room() || service().ending() != RoomAction::None)
         displayTip("");
-    else if (state == RoomState::Idle || buyerService().awaitsStart())
+    else if (state == RoomState::Idle)
         displayTip("等待Tavren开始交流");
     else if (state == RoomState::Paused)
         displayTip("交流已暂停，暂停期间不计时");

@@ -197,9 +197,11 @@ void RandomMeeting::changePhone(Phone& phone) {
 }
 
 void RandomMeeting::discard(Phone& phone) {
-    if (isHost(phone))
+    if (isHost(phone)) {
         awaitAnswer();
-    phone.isEntering = false;
+        std::ranges::for_each(_phones, [](const auto& guest) { guest->isNoticed = false; });
+    }
+    phone.isEntering = phone.isNoticed = false;
     phone.bag.clear();
     phone.screen.reset();
     phone.service.reset();

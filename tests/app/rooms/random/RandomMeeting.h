@@ -33,6 +33,8 @@ private:
         std::shared_ptr<BaseRoomService> service;
         ScreenPtr screen;
         bool isEntering = false;
+        /// The host's present app has heard from them that they speak or ask to.
+        bool isNoticed = false;
         /// When they last asked to speak.
         int askedAt = 0;
         /// How often they have read that the meeting ends soon.
@@ -60,6 +62,9 @@ private:
     void reportLate(const Ref<Room>& room, bool isResumed);
     bool isHost(const Phone& phone) const { return &phone == _phones.front().get(); }
     Phone& hostPhone() const { return *_phones.front(); }
+    Phone& phoneOf(const QString& userId) const {
+        return **std::ranges::find(_phones, userId, [](const auto& phone) { return phone->userId; });
+    }
     SellerRoomService& host() const { return static_cast<SellerRoomService&>(*hostPhone().service); }
     static BuyerRoomService& guestOn(const Phone& phone) { return static_cast<BuyerRoomService&>(*phone.service); }
 
@@ -79,6 +84,7 @@ private:
     bool isWithHost(const Phone& phone);
     void rest();
     void check();
+    void checkWord(const QString& from, const QString& to, RoomAction word);
     void checkMembers(const Phone& phone);
     void checkGuest(const Phone& phone);
     void checkRecord();
@@ -94,7 +100,7 @@ private:
     /// The service keeps one back, which nobody is to wait for.
     bool _hasHeldAnswer = false;
     support::LoopbackService _api;
-    RoomNetwork _network;
+    RoomNetwork _network{std::bind_front(&RandomMeeting::checkWord, this)};
     FakeConference _conference;
     Window _window;
     std::vector<std::unique_ptr<Phone>> _phones;

@@ -4,7 +4,7 @@
 
 namespace mirovo {
 
-RoomNetwork::RoomNetwork() {
+RoomNetwork::RoomNetwork(Listener listener) : _listener(std::move(listener)) {
     QObject::connect(&_server, &QTcpServer::newConnection, [this] { accept(); });
     if (!_server.listen(QHostAddress::LocalHost))
         throw std::runtime_error("no port for the room socket");
@@ -37,16 +37,27 @@ void RoomNetwork::read(Connection connection) {
         const Reach reach = _users[link.userId].reach;
         if (reach == Reach::None)
             return close(connection);
+        listen(link.userId, object);
         reach == Reach::Late ? link.sent.push_back(object) : receive(connection, object);
     }
+}
+
+void RoomNetwork::listen(const QString& from, const rtc::Json& object) const {
+    const std::string addressee = object["to_client_id"].asString();
+    const auto found = std::ranges::find_if(_links, [&](const auto& entry) { return addressee == entry.second.id; });
+    if (object["type"].asString() == "say")
+        _listener(from, found == _links.end() ? QString() : found->second.userId,
+                  RoomAction(object["content"]["action"].asInt()));
 }
 
 void RoomNetwork::receive(Connection connection, const rtc::Json& object) {
     std::vector<peers::RoomRelay::Delivery> deliveries = _relay.receive(connection, object);
     // Nobody may rely on the order in which the server names those in the room.
     for (peers::RoomRelay::Delivery& delivery : deliveries) {
-        if (const rtc::Json::Array clients = delivery.object["client_list"].items(); !clients.empty())
+        if (const rtc::Json::Array clients = delivery.object["client_list"].items(); !clients.empty()) {
             delivery.object.set("client_list", rtc::Json::array({clients.rbegin(), clients.rend()}));
+            _links.at(connection).id = delivery.object["client_id"].asString();
+        }
     }
     deliver(deliveries);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/base/MainQueue.h"
+#include "app/rooms/model/RoomMessage.h"
 #include "peers/roomsocket/RoomRelay.h"
 #include "rtc/src/util/JsonFramer.h"
 
@@ -21,8 +22,11 @@ public:
         None, ///< Its connections end as soon as they log in.
     };
 
+    /// Hears what each phone says at that moment, and to whom; empty for all.
+    using Listener = std::function<void(const QString& from, const QString& to, RoomAction word)>;
+
     /// The app's settings lead here from now on.
-    RoomNetwork();
+    explicit RoomNetwork(Listener listener);
     ~RoomNetwork();
 
     /// For the phones of that user.
@@ -42,6 +46,8 @@ private:
         rtc::JsonFramer framer{};
         QString userId{};
         std::deque<rtc::Json> sent{};
+        /// The server's name for it.
+        std::string id{};
         QByteArray underWay{};
     };
     using Connection = peers::RoomRelay::Connection;
@@ -49,9 +55,11 @@ private:
     void accept();
     void read(Connection connection);
     void receive(Connection connection, const rtc::Json& object);
+    void listen(const QString& from, const rtc::Json& object) const;
     void deliver(const std::vector<peers::RoomRelay::Delivery>& deliveries);
     void close(Connection connection, MainQueue::Duration delay = {});
 
+    const Listener _listener;
     QTcpServer _server;
     peers::RoomRelay _relay;
     Connection _lastConnection = 0;
