@@ -15,6 +15,8 @@ FNR == NR {
     if ($1 == "private") {
         for (i = 2; i <= NF; i++)
             friends[$2] = friends[$2] " " $i " "
+    } else if ($1 == "hidden") {
+        hidden[$3] = $2 "/"
     } else if (NF && $1 !~ /^#/) {
         for (i = 1; i <= NF; i++)
             if ($i != "|") {
@@ -37,6 +39,8 @@ FNR == NR {
         complain("lies in a higher layer")
     else if (rank[to] == rank[from] && apart[to] && to != from)
         complain("belongs to a neighbour")
+    else if (from in hidden && index(header, hidden[from]) == 1)
+        complain("is hidden from " from)
     else if (to in friends && !index(friends[to], " " from " "))
         complain("is private to its layer")
 }
