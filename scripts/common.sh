@@ -11,13 +11,11 @@ fail() {
     exit 1
 }
 
-# install_missing [PRESET]; the preset "run" needs only the first part of the list.
-install_missing() {
+# install_packages PACKAGE...; those that are there already cost nothing.
+install_packages() {
     command -v dpkg-query >/dev/null || fail "this is no Debian system: install the likes of scripts/packages.txt, then use cmake --preset dev"
-    local wanted missing
-    wanted=$(sed "$([ "${1:-}" != run ] || echo '/run stops reading/q')" scripts/packages.txt | grep -v '^#' | grep . | sort)
-    # shellcheck disable=SC2086
-    missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' $wanted 2>/dev/null |
+    local missing
+    missing=$(comm -23 <(printf '%s\n' "$@" | sort) <(dpkg-query -W -f '${Package} ${db:Status-Status}\n' "$@" 2>/dev/null |
         sed -n 's/ installed$//p' | sort -u) | xargs)
     [ -n "$missing" ] || return 0
 
@@ -31,6 +29,12 @@ install_missing() {
     { "${root[@]}" apt-get update -qq &&
         "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends $missing; } >&2 ||
         fail "could not install $missing"
+}
+
+# install_missing [PRESET]; the preset "run" needs only the first part of the list.
+install_missing() {
+    # shellcheck disable=SC2046
+    install_packages $(sed "$([ "${1:-}" != run ] || echo '/run stops reading/q')" scripts/packages.txt | grep -v '^#')
 }
 
 configure() {
