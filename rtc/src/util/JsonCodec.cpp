@@ -44,6 +44,40 @@ json_object* encode(const Json& json) {
     return container;
 }
 
+bool isStrictNumber(std::string_view number) {
+    const size_t digits = std::min(number.find_first_not_of("0123456789"), number.size());
+    const bool hasNeedlessZero = number[0] == '0' && digits == number.size() && number.find_first_not_of('0') < digits;
+    return !hasNeedlessZero && number.back() >= '.' && number.back() <= '9';
+}
+
+/// json-c also reads comments, texts in single quotes, literals in capitals, a comma behind the last item and numbers
+/// such as 01 and 1e. Its strict mode refuses them, but json-c 0.18 then refuses every text beyond ASCII too.
+/// The text is one that json-c has read.
+bool isStrict(std::string_view text) {
+    char last = 0;
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char character = text[at];
+        if (character == ' ' || character == '\t' || character == '\r' || character == '\n')
+            continue;
+        const bool isCommaLeftOver = last == ',' && (character == ']' || character == '}');
+        // A member's name may stand in them.
+        const bool isValueInSingleQuotes = last == '\'' && character != ':';
+        if (isCommaLeftOver || isValueInSingleQuotes || character == '/' || (character >= 'A' && character <= 'Z'))
+            return false;
+        last = character;
+        if (character == '"' || character == '\'') {
+            while (++at < text.size() && text[at] != character)
+                at += text[at] == '\\';
+        } else if (character == '-' || (character >= '0' && character <= '9')) {
+            const size_t end = std::min(text.find_first_not_of("0123456789.eE+-", at), text.size());
+            if (!isStrictNumber(text.substr(at, end - at)))
+                return false;
+            at = end - 1;
+        }
+    }
+    return last != '\'';
+}
+
 } // namespace
 
 struct JsonCodec {
