@@ -3,6 +3,9 @@
 
 #include "rtc/src/util/Json.h"
 
+#include "rtc/src/toolbox/Text.h"
+
+#include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cmath>
@@ -44,36 +47,65 @@ json_object* encode(const Json& json) {
     return container;
 }
 
-bool isStrictNumber(std::string_view number) {
-    const size_t digits = std::min(number.find_first_not_of("0123456789"), number.size());
-    const bool hasNeedlessZero = number[0] == '0' && digits == number.size() && number.find_first_not_of('0') < digits;
-    return !hasNeedlessZero && number.back() >= '.' && number.back() <= '9';
+/// Where the string that begins here has its closing quote: one behind an even number of backslashes.
+size_t endOfString(std::string_view text, size_t begin) {
+    size_t end = begin;
+    do
+        end = text.find(text[begin], end + 1);
+    while ((end - text.find_last_not_of('\\', end - 1)) % 2 == 0);
+    return end;
 }
 
-/// json-c also reads comments, texts in single quotes, literals in capitals, a comma behind the last item and numbers
-/// such as 01 and 1e. Its strict mode refuses them, but json-c 0.18 then refuses every text beyond ASCII too.
-/// The text is one that json-c has read.
+bool endsLiteral(char character) {
+    return character == ',' || character == ']' || character == '}' || character == '/' || isBlank(character);
+}
+
+/// A number or a word without quotes, as json-c has read it.
+bool isStrictLiteral(std::string_view literal) {
+    const char first = literal.front();
+    const char last = literal.back();
+    if (first > '9')
+        return literal == "null" || literal == "true" || literal == "false";
+    if (first == '0' && literal.find_first_not_of("0123456789") == std::string_view::npos)
+        return literal.find_first_not_of('0') == std::string_view::npos;
+    return last == '.' || (last >= '0' && last <= '9');
+}
+
+/// json-c also reads comments, values in single quotes, literals in capitals, a comma behind the last item, and numbers
+/// such as 01 and 1e. Its own strict mode won't do: from version 0.18 on it refuses every text beyond ASCII as well. So
+/// this looks for them in a text that json-c has read.
 bool isStrict(std::string_view text) {
-    char last = 0;
+    char last = 0; // outside strings, and no blank
     for (size_t at = 0; at < text.size(); ++at) {
         const char character = text[at];
-        if (character == ' ' || character == '\t' || character == '\r' || character == '\n')
+        if (isBlank(character))
             continue;
-        const bool isCommaLeftOver = last == ',' && (character == ']' || character == '}');
-        // A member's name may stand in them.
-        const bool isValueInSingleQuotes = last == '\'' && character != ':';
-        if (isCommaLeftOver || isValueInSingleQuotes || character == '/' || (character >= 'A' && character <= 'Z'))
+        if (last == '\'' && character != ':') // only a member's name may stand in single quotes
             return false;
-        last = character;
-        if (character == '"' || character == '\'') {
-            while (++at < text.size() && text[at] != character)
-                at += text[at] == '\\';
-        } else if (character == '-' || (character >= '0' && character <= '9')) {
-            const size_t end = std::min(text.find_first_not_of("0123456789.eE+-", at), text.size());
-            if (!isStrictNumber(text.substr(at, end - at)))
+        switch (character) {
+        case '/':
+            return false;
+        case ']':
+        case '}':
+            if (last == ',')
                 return false;
-            at = end - 1;
+            break;
+        case '[':
+        case '{':
+        case ':':
+        case ',':
+            break;
+        case '"':
+        case '\'':
+            at = endOfString(text, at);
+            break;
+        default:
+            const auto* const end = std::find_if(text.begin() + at, text.end(), endsLiteral);
+            if (!isStrictLiteral({text.begin() + at, end}))
+                return false;
+            at = end - text.begin() - 1;
         }
+        last = character;
     }
     return last != '\'';
 }
@@ -81,7 +113,7 @@ bool isStrict(std::string_view text) {
 } // namespace
 
 struct JsonCodec {
-    /// json-c lets NaN and Infinity pass.
+    /// json-c reads 1e999 as infinity.
     bool allFinite = true;
 
     Json decode(json_object* value) {
@@ -89,8 +121,7 @@ struct JsonCodec {
         case json_type_boolean:
             return json_object_get_boolean(value) != 0;
         case json_type_int:
-            return json_object_get_int64(value) < 0 ? Json(json_object_get_int64(value))
-                                                    : Json(json_object_get_uint64(value));
+            return decodeInt(value);
         case json_type_double:
             allFinite &= std::isfinite(json_object_get_double(value));
             return json_object_get_double(value);
@@ -105,16 +136,24 @@ struct JsonCodec {
         }
     }
 
+    static Json decodeInt(json_object* number) {
+        const int64_t value = json_object_get_int64(number);
+        return value < INT64_MAX ? Json(value) : Json(json_object_get_uint64(number));
+    }
+
     Json decodeArray(json_object* array) {
-        Json json = Json::array();
-        for (size_t index = 0; index < json_object_array_length(array); ++index)
-            json.append(decode(json_object_array_get_idx(array, index)));
-        return json;
+        Json::Array items;
+        const size_t size = json_object_array_length(array);
+        items.reserve(size);
+        for (size_t index = 0; index < size; ++index)
+            items.push_back(decode(json_object_array_get_idx(array, index)));
+        return Json::array(std::move(items));
     }
 
     // The names are unique already; set() would search them all for each new one.
     Json decodeObject(json_object* object) {
         Json::Object members;
+        members.reserve(json_object_object_length(object));
         const auto end = json_object_iter_end(object);
         for (auto at = json_object_iter_begin(object); !json_object_iter_equal(&at, &end); json_object_iter_next(&at))
             members.emplace_back(json_object_iter_peek_name(&at), decode(json_object_iter_peek_value(&at)));
@@ -129,12 +168,12 @@ std::optional<Json> Json::parse(std::string_view text) {
         return std::nullopt;
     const std::unique_ptr<json_tokener, decltype(&json_tokener_free)> tokener(json_tokener_new_ex(MaxDepth),
                                                                               &json_tokener_free);
-    json_tokener_set_flags(tokener.get(), JSON_TOKENER_STRICT);
     // Only the terminating zero tells the tokener that a bare number has ended.
     const std::string terminated(text);
     const Owned root(json_tokener_parse_ex(tokener.get(), terminated.c_str(), static_cast<int>(text.size() + 1)),
                      &json_object_put);
-    if (json_tokener_get_error(tokener.get()) != json_tokener_success)
+    if (json_tokener_get_error(tokener.get()) != json_tokener_success ||
+        json_tokener_get_parse_end(tokener.get()) < text.size() || !isStrict(text))
         return std::nullopt;
     JsonCodec codec;
     Json json = codec.decode(root.get());

@@ -17,6 +17,10 @@ TEST(Json, PrintsCompactlyWhatItRead) {
         {"[9223372036854775807,-9223372036854775808]", "[9223372036854775807,-9223372036854775808]"},
         {"9223372036854775808", "9223372036854775808.0"},
         {"null", "null"},
+        {R"({ "名字" : "林知远", "list":["中\n文\\",-0.5E+3] })", R"({"名字":"林知远","list":["中\n文\\",-500.0]})"},
+        {"[\"\xe4\xb8\x7f\",\"\xff\"]", "[\"\xe4\xb8\x7f\",\"\xff\"]"},
+        {"[\"a\tb\n// 'c',]\"]", R"(["a\tb\n// 'c',]"])"},
+        {"99999999999999999999", "18446744073709551616.0"},
     };
     for (const auto& [text, printed] : cases)
         EXPECT_EQ(Json::parse(text).value_or("refused").print(), printed);
@@ -28,6 +32,12 @@ TEST(Json, RefusesWhatIsNotExactlyOneValue) {
     for (const std::string& text : {""s, "{"s, "{} x"s, "{}{}"s, "[1,]"s, R"({"a"})"s, "\"open"s, "[NaN]"s, "1e999"s,
                                     "{}\0{}"s, nested(Json::MaxDepth), nested(100000)})
         EXPECT_FALSE(Json::parse(text)) << text.substr(0, 20);
+}
+
+TEST(Json, RefusesWhatMerelyResemblesIt) {
+    for (const char* text : {"{} 中", "\"\xe4\xb8", "{\"a\":1 , }", "['a']", "'a'", "Null", "[truE]", "01", "[1e]",
+                             "1.5e+\n", "[1/**/]", "// a\n1"})
+        EXPECT_FALSE(Json::parse(text)) << text;
 }
 
 TEST(Json, MissingAndMismatchedValuesGiveTheFallback) {
