@@ -20,7 +20,10 @@ constexpr time_t PatienceSeconds = 60;
 
 class ThreadPerTask : public httplib::TaskQueue {
 public:
-    void enqueue(std::function<void()> task) override {
+    /// A bool in newer versions, and nothing in older ones.
+    using Enqueued = decltype(std::declval<httplib::TaskQueue&>().enqueue({}));
+
+    Enqueued enqueue(std::function<void()> task) override {
         _running.remove_if(
             [](const auto& one) { return one.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
         // When the system has no thread for it, it runs here, and the next ones wait.
@@ -29,6 +32,7 @@ public:
             _running.push_back(std::move(started));
         else
             task();
+        return Enqueued(true);
     }
 
     void shutdown() override { _running.clear(); }
@@ -92,7 +96,7 @@ bool readParts(const httplib::ContentReader& read, Request& request) {
 }
 
 std::string httpDate(Time time) {
-    const QDateTime date = QDateTime::fromSecsSinceEpoch(time, Qt::UTC);
+    const QDateTime date = QDateTime::fromSecsSinceEpoch(time).toUTC();
     return QLocale::c().toString(date, "ddd, dd MMM yyyy HH:mm:ss 'GMT'").toStdString();
 }
 
@@ -148,11 +152,14 @@ public:
 
 private:
     bool process_and_close_socket(socket_t socket) override {
-        const auto serve = [this](httplib::Stream& stream) {
+        const auto serve = [this](auto& stream) {
             bool closed = false;
             // Compressing would cost more time than loopback can ever give back.
-            return process_request(stream, true, closed,
-                                   [](auto& request) { request.headers.erase("Accept-Encoding"); });
+            const auto setUp = [](httplib::Request& request) { request.headers.erase("Accept-Encoding"); };
+            if constexpr (requires { this->process_request(stream, true, closed, setUp); })
+                return this->process_request(stream, true, closed, setUp);
+            else // newer versions also want the addresses of both ends
+                return this->process_request(stream, Loopback, 0, Loopback, 0, true, closed, setUp);
         };
         const bool served = admit(socket) && httplib::detail::process_client_socket(socket, PatienceSeconds, 0,
                                                                                     PatienceSeconds, 0, serve);

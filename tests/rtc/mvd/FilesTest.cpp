@@ -24,6 +24,7 @@ namespace rtc::mvd {
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 using qivmme::FrameStamp;
 using qivmme::I420Frame;
 using support::Sound;
@@ -457,11 +458,14 @@ TEST_F(Files, AWatchedFilmIsSteppedSoughtAndPlayedToItsEnd) {
 }
 
 TEST_F(Files, APhonesFilmIsShownUpright) {
-    makeFilm("lying.mp4", "-vf transpose=clock -c:v libx264");
-    shell("ffmpeg -v error -i lying.mp4 -c copy -metadata:s:v rotate=90 phone.mp4");
+    const std::string film = makeFilm("phone.mp4", "-vf transpose=clock -c:v libx264");
+    // The matrix in the track's header, written by hand, since each version of ffmpeg has another option for it.
+    std::string bytes = support::readFile(film);
+    const std::string upright = "\0\1\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\1\0\0"s;
+    const std::string lying = "\0\0\0\0\xff\xff\0\0\0\0\0\0\0\1\0\0\0\0\0\0"s;
+    support::writeFile(film, bytes.replace(bytes.find(upright, bytes.find("tkhd")), upright.size(), lying));
     ASSERT_EQ(picturesIn("phone.mp4", "Fay", 320, 180), size_t{FilmFrames}) << "as ffmpeg turns it";
 
-    const std::string film = runtime.folder / "phone.mp4";
     const Viewer preview(film);
     ASSERT_OK(Mvd_FilePlayAsCamera(film, 0, true));
     ASSERT_TRUE(runtime.runUntil([&] { return preview.pictures() > 0; }));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 extern "C" {
 #include <libavutil/display.h>
@@ -11,13 +12,21 @@ extern "C" {
 namespace qivmme::film {
 namespace {
 
+/// FFmpeg 6.1 has moved what a file notes beside a track from the stream to its parameters.
+std::span<const AVPacketSideData> notesOf(const auto& stream) {
+    if constexpr (requires { stream.codecpar->coded_side_data; })
+        return {stream.codecpar->coded_side_data, size_t(stream.codecpar->nb_coded_side_data)};
+    else
+        return {stream.side_data, size_t(stream.nb_side_data)};
+}
+
 /// A phone stores its films as the sensor lay, and notes how to turn them.
 int rotationOf(const AVStream& stream) {
-    size_t size = 0;
-    const uint8_t* const matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
-    if (!matrix || size < 9 * sizeof(int32_t))
+    const auto notes = notesOf(stream);
+    const auto matrix = std::ranges::find(notes, AV_PKT_DATA_DISPLAYMATRIX, &AVPacketSideData::type);
+    if (matrix == notes.end() || matrix->size < 9 * sizeof(int32_t))
         return 0;
-    const double counterclockwise = av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix));
+    const double counterclockwise = av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix->data));
     return std::isnan(counterclockwise) ? 0 : static_cast<int>(4 - std::lround(counterclockwise / 90)) % 4 * 90;
 }
 

@@ -11,7 +11,7 @@ constexpr uint32_t Nothing = 0, Sound = MTC_CONF_MEDIA_AUDIO, Picture = MTC_CONF
 /// What a form's widget would show if its screen were open.
 template <class Widget>
 const Widget& widget(ViewController& screen, const char* name) {
-    return *screen.view().findChild<const Widget*>(name);
+    return dynamic_cast<const Widget&>(*screen.view().findChild<QWidget*>(name));
 }
 
 QString mediaText(uint32_t media) {
