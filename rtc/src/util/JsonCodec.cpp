@@ -3,13 +3,12 @@
 
 #include "rtc/src/util/Json.h"
 
-#include "rtc/src/toolbox/Text.h"
-
 #include <algorithm>
 #include <charconv>
 #include <climits>
 #include <cmath>
 #include <json-c/json.h>
+#include <limits>
 #include <memory>
 
 namespace rtc {
@@ -47,73 +46,37 @@ json_object* encode(const Json& json) {
     return container;
 }
 
-/// Where the string that begins here has its closing quote: one behind an even number of backslashes.
-size_t endOfString(std::string_view text, size_t begin) {
-    size_t end = begin;
-    do
-        end = text.find(text[begin], end + 1);
-    while ((end - text.find_last_not_of('\\', end - 1)) % 2 == 0);
-    return end;
+/// Nothing unless the whole text is one value.
+std::optional<Owned> read(const std::string& text, int flags) {
+    const std::unique_ptr<json_tokener, decltype(&json_tokener_free)> tokener(json_tokener_new_ex(Json::MaxDepth),
+                                                                              &json_tokener_free);
+    json_tokener_set_flags(tokener.get(), flags);
+    // Only the terminating zero tells the tokener that a bare number has ended.
+    Owned root(json_tokener_parse_ex(tokener.get(), text.c_str(), static_cast<int>(text.size() + 1)), &json_object_put);
+    const bool isRead = json_tokener_get_error(tokener.get()) == json_tokener_success &&
+                        json_tokener_get_parse_end(tokener.get()) >= text.size();
+    return isRead ? std::optional(std::move(root)) : std::nullopt;
 }
 
-bool endsLiteral(char character) {
-    return character == ',' || character == ']' || character == '}' || character == '/' || isBlank(character);
-}
-
-/// A number or a word without quotes, as json-c has read it.
-bool isStrictLiteral(std::string_view literal) {
-    const char first = literal.front();
-    const char last = literal.back();
-    if (first > '9')
-        return literal == "null" || literal == "true" || literal == "false";
-    if (first == '0' && literal.find_first_not_of("0123456789") == std::string_view::npos)
-        return literal.find_first_not_of('0') == std::string_view::npos;
-    return last == '.' || (last >= '0' && last <= '9');
-}
-
-/// json-c also reads comments, values in single quotes, literals in capitals, a comma behind the last item, and numbers
-/// such as 01 and 1e. Its own strict mode won't do: from version 0.18 on it refuses every text beyond ASCII as well. So
-/// this looks for them in a text that json-c has read.
-bool isStrict(std::string_view text) {
-    char last = 0; // outside strings, and no blank
-    for (size_t at = 0; at < text.size(); ++at) {
-        const char character = text[at];
-        if (isBlank(character))
-            continue;
-        if (last == '\'' && character != ':') // only a member's name may stand in single quotes
-            return false;
-        switch (character) {
-        case '/':
-            return false;
-        case ']':
-        case '}':
-            if (last == ',')
-                return false;
-            break;
-        case '[':
-        case '{':
-        case ':':
-        case ',':
-            break;
-        case '"':
-        case '\'':
-            at = endOfString(text, at);
-            break;
-        default:
-            const auto* const end = std::find_if(text.begin() + at, text.end(), endsLiteral);
-            if (!isStrictLiteral({text.begin() + at, end}))
-                return false;
-            at = end - text.begin() - 1;
-        }
-        last = character;
+/// From json-c 0.18 on, the strict mode also refuses control characters, all that is beyond ASCII, and integers of more
+/// than 64 bits. So it then judges a copy without them.
+std::optional<Owned> readStrictly(const std::string& text) {
+    if (std::optional<Owned> root = read(text, JSON_TOKENER_STRICT))
+        return root;
+    std::string plain;
+    int digits = 0;
+    for (const char character : text) {
+        digits = character >= '0' && character <= '9' ? digits + 1 : 0;
+        if (digits < std::numeric_limits<int64_t>::digits10)
+            plain += character & 0x80 ? 'x' : std::max(character, ' ');
     }
-    return last != '\'';
+    return plain != text && read(plain, JSON_TOKENER_STRICT) ? read(text, 0) : std::nullopt;
 }
 
 } // namespace
 
 struct JsonCodec {
-    /// json-c reads 1e999 as infinity.
+    /// json-c lets NaN and Infinity pass.
     bool allFinite = true;
 
     Json decode(json_object* value) {
@@ -121,7 +84,8 @@ struct JsonCodec {
         case json_type_boolean:
             return json_object_get_boolean(value) != 0;
         case json_type_int:
-            return decodeInt(value);
+            return json_object_get_int64(value) < 0 ? Json(json_object_get_int64(value))
+                                                    : Json(json_object_get_uint64(value));
         case json_type_double:
             allFinite &= std::isfinite(json_object_get_double(value));
             return json_object_get_double(value);
@@ -136,24 +100,16 @@ struct JsonCodec {
         }
     }
 
-    static Json decodeInt(json_object* number) {
-        const int64_t value = json_object_get_int64(number);
-        return value < INT64_MAX ? Json(value) : Json(json_object_get_uint64(number));
-    }
-
     Json decodeArray(json_object* array) {
-        Json::Array items;
-        const size_t size = json_object_array_length(array);
-        items.reserve(size);
-        for (size_t index = 0; index < size; ++index)
-            items.push_back(decode(json_object_array_get_idx(array, index)));
-        return Json::array(std::move(items));
+        Json json = Json::array();
+        for (size_t index = 0; index < json_object_array_length(array); ++index)
+            json.append(decode(json_object_array_get_idx(array, index)));
+        return json;
     }
 
     // The names are unique already; set() would search them all for each new one.
     Json decodeObject(json_object* object) {
         Json::Object members;
-        members.reserve(json_object_object_length(object));
         const auto end = json_object_iter_end(object);
         for (auto at = json_object_iter_begin(object); !json_object_iter_equal(&at, &end); json_object_iter_next(&at))
             members.emplace_back(json_object_iter_peek_name(&at), decode(json_object_iter_peek_value(&at)));
@@ -166,17 +122,11 @@ struct JsonCodec {
 std::optional<Json> Json::parse(std::string_view text) {
     if (text.size() >= INT_MAX || text.find('\0') != std::string_view::npos)
         return std::nullopt;
-    const std::unique_ptr<json_tokener, decltype(&json_tokener_free)> tokener(json_tokener_new_ex(MaxDepth),
-                                                                              &json_tokener_free);
-    // Only the terminating zero tells the tokener that a bare number has ended.
-    const std::string terminated(text);
-    const Owned root(json_tokener_parse_ex(tokener.get(), terminated.c_str(), static_cast<int>(text.size() + 1)),
-                     &json_object_put);
-    if (json_tokener_get_error(tokener.get()) != json_tokener_success ||
-        json_tokener_get_parse_end(tokener.get()) < text.size() || !isStrict(text))
+    const std::optional<Owned> root = readStrictly(std::string(text));
+    if (!root)
         return std::nullopt;
     JsonCodec codec;
-    Json json = codec.decode(root.get());
+    Json json = codec.decode(root->get());
     return codec.allFinite ? std::optional(std::move(json)) : std::nullopt;
 }
 
