@@ -75,17 +75,33 @@ bool TextField::event(QEvent* event) {
 }
 
 // At rest a text that is too long shows its beginning; editing goes on at its end. Qt selects all of a field that is
-// reached by the tab key, and the next letter would replace it.
+// reached by the tab key, and the next letter would replace it. That is what a password needs, since nobody can mend a
+// mistake among its dots.
 void TextField::focusInEvent(QFocusEvent* event) {
     QLineEdit::focusInEvent(event);
-    if (!isInterruption(*event))
-        end(false);
+    if (isInterruption(*event))
+        return;
+    echoMode() == Password ? selectAll() : end(false);
+    _selectsAtRelease = event->reason() == Qt::MouseFocusReason;
 }
 
 void TextField::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
+    _selectsAtRelease = false;
     if (!isInterruption(*event))
         home(false);
+}
+
+void TextField::mouseDoubleClickEvent(QMouseEvent* event) {
+    QLineEdit::mouseDoubleClickEvent(event);
+    _selectsAtRelease = true;
+}
+
+// Each tap also puts the cursor among the dots, and one that slips selects a few of them.
+void TextField::mouseReleaseEvent(QMouseEvent* event) {
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(_selectsAtRelease, false) && echoMode() == Password)
+        selectAll();
 }
 
 void TextField::paintEvent(QPaintEvent* event) {

@@ -35,6 +35,8 @@ protected:
     bool event(QEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
@@ -45,6 +47,8 @@ private:
     /// The text as it was before the edit under review.
     QString _accepted;
     bool _edited = false;
+    /// During a tap at whose end a password is selected whole: one that has brought the focus, or a double tap.
+    bool _selectsAtRelease = false;
     QPointer<QWidget> _rightView;
     Subject<QString> _edits;
     Subject<> _submitted;

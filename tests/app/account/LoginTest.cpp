@@ -2,6 +2,8 @@
 #include "app/ui/screens/KeyboardUtil.h"
 #include "tests/app/account/AccountScreenTest.h"
 
+#include <QTest>
+
 namespace mirovo {
 
 namespace {
@@ -33,7 +35,11 @@ TEST_F(Login, SignsInAfterARefusal) {
     expectNothingOnExpiry("api/user/login", "loginBtn");
     EXPECT_THAT(logins.values, IsEmpty());
 
-    user.type("passwordTextField", QString(Guest.password) + '\n');
+    // Without clearing the field first, as anybody would.
+    user.tap("passwordTextField");
+    shot("login-again");
+    QTest::keyClicks(window.focusWidget(), Guest.password);
+    user.press(Qt::Key_Return);
     EXPECT_EQ(user.screenName(), Home);
     EXPECT_EQ(center.loginUser()->userId(), Guest.id);
     EXPECT_EQ(lastForm("api/user/login")["channel_id"], "channel-7");

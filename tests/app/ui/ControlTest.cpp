@@ -133,6 +133,82 @@ TEST_F(Controls, TheMenuOfAFieldIsForWhatIsSelectedAndGoesWithTheEscapeKey) {
     EXPECT_EQ(area.textCursor().selectedText(), "text");
 }
 
+class PasswordField : public ScreenTest {
+protected:
+    PasswordField() {
+        field.setObjectName("password");
+        field.setGeometry(20, 100, 300, 44);
+        field.setEchoMode(QLineEdit::Password);
+        field.setLengthLimit(6);
+        field.setText("wrong1");
+        field.show();
+    }
+
+    QPoint inside(int x) const { return field.geometry().topLeft() + QPoint(x, 20); }
+    /// What the field holds after these keys, which go wherever the focus is.
+    QString afterTyping(const QString& keys) {
+        for (const QChar key : keys)
+            QTest::keyClick(window.focusWidget(), key.toLatin1());
+        return field.text();
+    }
+
+    TextField field{&window};
+};
+
+TEST_F(PasswordField, IsTypedAnewHoweverTheFocusHasCome) {
+    TextField before(&window);
+    before.show();
+    QWidget::setTabOrder(&before, &field);
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a tap", [&] { user.tap("password"); }},
+        {"a tap that slips",
+         [&] {
+             user.drag(inside(20), {3, 0});
+         }},
+        {"a double tap that slips",
+         [&] {
+             user.tap("password");
+             const auto send = [&](QEvent::Type type, int x, Qt::MouseButton button, Qt::MouseButtons held) {
+                 QMouseEvent event(type, QPointF(x, 20), field.mapToGlobal(QPointF(x, 20)), button, held, {});
+                 QCoreApplication::sendEvent(&field, &event);
+             };
+             send(QEvent::MouseButtonDblClick, 20, Qt::LeftButton, Qt::LeftButton);
+             send(QEvent::MouseMove, 22, Qt::NoButton, Qt::LeftButton);
+             send(QEvent::MouseButtonRelease, 22, Qt::LeftButton, {});
+         }},
+        {"the tab key",
+         [&] {
+             before.setFocus();
+             user.press(Qt::Key_Tab);
+         }},
+        {"the program", [&] { field.setFocus(); }},
+    };
+    for (const auto& [way, focus] : ways) {
+        SCOPED_TRACE(way);
+        field.setText("wrong1");
+        window.setFocus();
+        focus();
+        EXPECT_EQ(afterTyping("right2"), "right2");
+    }
+}
+
+TEST_F(PasswordField, GoesOnWhereItsUserWasAfterAnotherWindowAndAtASecondTap) {
+    field.clear();
+    user.tap("password");
+    EXPECT_EQ(afterTyping("abc"), "abc");
+    QWidget manager;
+    manager.show();
+    manager.activateWindow();
+    user.settle();
+    ASSERT_FALSE(field.hasFocus());
+    window.activateWindow();
+    user.settle();
+    EXPECT_EQ(afterTyping("d"), "abcd");
+
+    user.tapAt(inside(2));
+    EXPECT_EQ(afterTyping("0"), "0abcd");
+}
+
 TEST_F(Controls, RoundCornersClipTheContent) {
     View card;
     auto* content = new View;
