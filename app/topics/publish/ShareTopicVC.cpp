@@ -12,13 +12,13 @@ public:
     using Route = route::PublishTopic;
 
     explicit ShareTopicVC(const Route& route) : _topic(route.topic) {
-        action("touchPublish:", [this] { send(TopicStatus::Published); });
+        action("touchPublish:", [this] { save(TopicStatus::Published); });
     }
 
 private:
     void viewDidLoad() override {
         leaveWithUser(*this);
-        navigationBar().addRightButton("存草稿", {}, [this] { send(TopicStatus::Draft); });
+        navigationBar().addRightButton("存草稿", {}, [this] { save(TopicStatus::Draft); });
         _photoEditor->attachTo(*this);
         ModelCenter::sharedCenter().toDelPhotoSig.subscribe(bag(), [this](int index) {
             if (appearance() == Appearance::Visible)
@@ -46,9 +46,18 @@ private:
         return _photoEditor->isUploading() ? "图片正在上传，请稍候" : QString();
     }
 
-    void send(TopicStatus status) {
+    void save(TopicStatus status) {
         if (const QString missing = whatIsMissing(); !missing.isEmpty())
             return Alert::show("温馨提示", missing, "好的");
+        const bool withdraws = status == TopicStatus::Draft && _topic && _topic->status() != int(TopicStatus::Draft);
+        const Signal<Unit> consent =
+            withdraws
+                ? Alert::confirm("存草稿", "存为草稿后，别人就看不到、也不能预约这个话题了，确定吗？", "取消", "确定")
+                : Signal<Unit>::just({});
+        consent.subscribe(bag(), [this, status] { send(status); });
+    }
+
+    void send(TopicStatus status) {
         const QString title = _titleField->text();
         const QString content = _contentView->text();
         const Signal<Ref<Topic>> sending =

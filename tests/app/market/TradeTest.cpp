@@ -355,8 +355,19 @@ TEST_F(OwnTopic, IsEditedAndDeletedFromItsPage) {
     pickPhoto("addPhotoBtn");
     EXPECT_TRUE(user.sees("上传失败"));
     user.tap("存草稿");
+    shot("published-to-draft");
+    EXPECT_EQ(alert(), "存草稿/存为草稿后，别人就看不到、也不能预约这个话题了，确定吗？");
+    user.answer("取消");
+    EXPECT_THAT(service.requests("api/topic/update"), IsEmpty());
+    user.tap("存草稿");
+    user.answer("确定");
     EXPECT_EQ(lastForm("api/topic/update")["upfile"].split(',').size(), 3);
     EXPECT_TRUE(user.sees("[草稿] 转行"));
+
+    user.tap("icn_share");
+    user.tap("编辑话题");
+    user.tap("存草稿");
+    EXPECT_EQ(user.screenName(), "TopicDetailVC") << "a draft may stay one";
 
     user.tap("icn_share");
     user.tap("删除话题");
