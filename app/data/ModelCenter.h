@@ -91,15 +91,15 @@ public:
     Subject<QString> agreeSignal;   ///< The user id of a guest who may speak.
     Subject<QString> unAgreeSignal; ///< The user id of a guest who may not.
 
-    // Slots whose input differs by screen; each screen accepts what its own rows send.
-    CommandSlot<std::any> headImageCommand;    ///< Open a person's page: a user id, a `User` or the row's record.
-    CommandSlot<std::any> messageTopicCommand; ///< Open a topic: a `Topic` or the row's record.
-    CommandSlot<std::any> toPayCommand;        ///< Go to the payment: the row's record or its cell.
+    // Slots for people, topics and times, which every `StaticTableViewController` fills.
+    CommandSlot<std::any> headImageCommand;    ///< Open a person's page: a user id or a `User`.
+    CommandSlot<std::any> messageTopicCommand; ///< Open a topic: a `Topic`.
+    CommandSlot<QString> bookingSeeCommand;    ///< Propose a time: the host's user id.
+    CommandSlot<QString> topicSeenCommand;     ///< The topic's id.
+    CommandSlot<QString> topicCommentCommand;  ///< The topic's id.
 
     // Slots of the lists of topics, meetings, messages, orders and people.
-    CommandSlot<QString> bookingSeeCommand;   ///< The host's user id.
-    CommandSlot<QString> topicSeenCommand;    ///< The topic's id.
-    CommandSlot<QString> topicCommentCommand; ///< The topic's id.
+    CommandSlot<std::any> toPayCommand; ///< Go to the payment: the row's record, which differs by screen.
     CommandSlot<Ref<Purchase>> toConferenceCommand;
     CommandSlot<Ref<Purchase>> cancelTopic;
     CommandSlot<Ref<Purchase>> refreshHost;

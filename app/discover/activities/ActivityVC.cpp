@@ -40,7 +40,6 @@ private:
         navigationBar().addRightButton({}, "icn_share", [this] { doShare(); });
 
         ModelCenter& center = ModelCenter::sharedCenter();
-        letRowsOpenUserPages(*this);
         fillWhileShown(*this, center.activityJoinCommand, [this] { join(); });
         fillWhileShown(*this, center.activityLotteryCommand,
                        [this] { push(loadFromNibFile<ActivityResultVC>(_activityId)); });

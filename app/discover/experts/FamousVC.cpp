@@ -2,7 +2,6 @@
 
 #include "app/data/Trade.h"
 #include "app/shell/bases/PagedListVC.h"
-#include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 
 namespace mirovo {
@@ -24,10 +23,7 @@ class FamousListVC : public PagedListVC<User> {
 public:
     explicit FamousListVC(QString speciesId)
         : PagedListVC({.cellNib = "RecommendCell", .emptyText = "这个分类还没有Tavren", .hasSeparators = true}),
-          _speciesId(std::move(speciesId)) {
-        letRowsOpenUserPages(*this);
-        letRowsProposeTimes(*this);
-    }
+          _speciesId(std::move(speciesId)) {}
 
 private:
     Signal<Refs<User>> loadPage(int number) override {

@@ -32,7 +32,6 @@ private:
         PagedListVC::viewDidLoad();
         tableView->setTableHeaderView(_headerView);
         onRowTap([this](const Ref<Topic>& topic) { open(*this, route::TopicDetail{topic}); });
-        letRowsOpenTopicCounts(*this);
         _imagePlayerView->scrolledToIndex().subscribe(bag(), [this](int index) { markBanner(index); });
         _imagePlayerView->itemSelected().subscribe(bag(), [this](int index) { openBanner(*_focusList[index]); });
     }

@@ -2,7 +2,6 @@
 #include "app/data/Opinion.h"
 #include "app/data/Topic.h"
 #include "app/shell/bases/PagedListVC.h"
-#include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 #include "app/shell/text/DateUtil.h"
 #include "app/shell/topics/MeetingFactsView.h"
@@ -63,8 +62,6 @@ private:
 class DynamicVC : public PagedListVC<Dynamic> {
 public:
     DynamicVC() : PagedListVC({.cellNib = "DynamicCell", .estimatedRowHeight = 180, .headerHeight = 5}) {
-        letRowsOpenUserPages(*this);
-        letRowsOpenTopics(*this);
         reloadOnReturn();
     }
 

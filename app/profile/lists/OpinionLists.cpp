@@ -2,7 +2,6 @@
 #include "app/data/Schedule.h"
 #include "app/data/Topic.h"
 #include "app/shell/bases/PagedListVC.h"
-#include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 #include "app/shell/text/DateUtil.h"
 #include "app/shell/topics/MeetingFactsView.h"
@@ -73,9 +72,7 @@ private:
 class OpinionListVC : public PagedListVC<Opinion> {
 public:
     OpinionListVC()
-        : PagedListVC({.cellNib = "OpinionCell", .title = "收到评价", .estimatedRowHeight = 200, .isPersonal = true}) {
-        letRowsOpenUserPages(*this);
-    }
+        : PagedListVC({.cellNib = "OpinionCell", .title = "收到评价", .estimatedRowHeight = 200, .isPersonal = true}) {}
 
 private:
     Signal<Refs<Opinion>> loadPage(int number) override { return Opinion::getOpinionsWithPageNum(number); }
@@ -83,9 +80,7 @@ private:
 
 class MyOpinionListVC : public PagedListVC<Opinion> {
 public:
-    MyOpinionListVC() : PagedListVC({.cellNib = "EvaluationCell", .title = "我的评价", .isPersonal = true}) {
-        letRowsOpenUserPages(*this);
-    }
+    MyOpinionListVC() : PagedListVC({.cellNib = "EvaluationCell", .title = "我的评价", .isPersonal = true}) {}
 
 private:
     Signal<Refs<Opinion>> loadPage(int number) override { return Opinion::myOpinionsWithPageNum(number); }

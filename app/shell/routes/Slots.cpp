@@ -7,36 +7,6 @@
 
 namespace mirovo {
 
-void letRowsOpenUserPages(ViewController& screen) {
-    fillWhileShown(screen, ModelCenter::sharedCenter().headImageCommand, [&screen](const std::any& person) {
-        const auto* user = std::any_cast<Ref<User>>(&person);
-        open(screen, route::UserPage{user ? (*user)->personId() : std::any_cast<QString>(person)});
-    });
-}
-
-void letRowsOpenTopics(ViewController& screen) {
-    fillWhileShown(screen, ModelCenter::sharedCenter().messageTopicCommand, [&screen](const std::any& input) {
-        // A row's topic describes one meeting, which the page's own load would overwrite.
-        if (const auto topic = std::any_cast<Ref<Topic>>(input))
-            open(screen, route::TopicDetail{topicWithId(topic->topicId())});
-    });
-}
-
-void letRowsOpenTopicCounts(ViewController& screen) {
-    ModelCenter& center = ModelCenter::sharedCenter();
-    fillWhileShown(screen, center.topicSeenCommand,
-                   [&screen](const QString& topicId) { open(screen, route::TopicGuests{topicId}); });
-    fillWhileShown(screen, center.topicCommentCommand,
-                   [&screen](const QString& topicId) { open(screen, route::TopicComments{topicId}); });
-}
-
-void letRowsProposeTimes(ViewController& screen) {
-    fillWhileShown(screen, ModelCenter::sharedCenter().bookingSeeCommand, [&screen](const QString& sellerId) {
-        if (requireLogin(screen))
-            open(screen, route::ProposeTime{sellerId});
-    });
-}
-
 bool requireLogin(ViewController& screen) {
     if (ModelCenter::sharedCenter().loginUser())
         return true;

@@ -26,17 +26,6 @@ void fillWhileAlive(ViewController& screen, CommandSlot<Input>& slot, Work work)
     screen.addDisposable(Disposable([&slot, command] { slot.clear(command); }));
 }
 
-// What the rows of many screens open. Each fills its slots while the screen shows.
-
-/// `headImageCommand`, for a user id or a `User`.
-void letRowsOpenUserPages(ViewController& screen);
-/// `messageTopicCommand`, for a `Topic`.
-void letRowsOpenTopics(ViewController& screen);
-/// `topicSeenCommand` and `topicCommentCommand`.
-void letRowsOpenTopicCounts(ViewController& screen);
-/// `bookingSeeCommand`.
-void letRowsProposeTimes(ViewController& screen);
-
 /// Whether a user is logged in. If not, the shell is asked to present the login over `screen`.
 bool requireLogin(ViewController& screen);
 /// The same for a row or a change that doesn't know its screen, which is the one in front.

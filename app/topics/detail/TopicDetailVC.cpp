@@ -44,7 +44,6 @@ void TopicDetailVC::viewDidLoad() {
 
 void TopicDetailVC::fillSlots() {
     ModelCenter& center = ModelCenter::sharedCenter();
-    letRowsOpenUserPages(*this);
     fillWhileShown(*this, center.toPayCommand, [this](const std::any& slot) {
         orderAndPay(*this, Order::addOrderWithId(std::any_cast<Ref<Schedule>>(slot)->scheduleId()));
     });

@@ -53,9 +53,7 @@ public:
     explicit CommentListVC(const Route& route)
         : PagedListVC(
               {.cellNib = "CommentCell", .title = "话题评价", .emptyText = "还没有评价", .hasSeparators = true}),
-          _topicId(route.topicId) {
-        letRowsOpenUserPages(*this);
-    }
+          _topicId(route.topicId) {}
 
 private:
     Signal<Refs<Comment>> loadPage(int number) override { return Topic::topicCommentListWithId(_topicId, number); }

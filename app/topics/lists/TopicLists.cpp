@@ -20,7 +20,6 @@ private:
         PagedListVC::viewDidLoad();
         navigationBar().addRightButton("发布", {}, [this] { open(*this, route::PublishTopic{}); });
         onRowTap([this](const Ref<Topic>& topic) { open(*this, route::TopicDetail{topic}); });
-        letRowsOpenTopicCounts(*this);
         reloadOnReturn();
     }
 };

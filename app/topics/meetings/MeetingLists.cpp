@@ -22,8 +22,6 @@ protected:
         onRowTap([this](const Ref<Purchase>& meeting) {
             open(*this, route::TopicDetail{topicWithId(meeting->purchaseTopicId())});
         });
-        letRowsOpenUserPages(*this);
-        letRowsOpenTopics(*this);
         fillWhileShown(*this, ModelCenter::sharedCenter().toPayCommand, [this](const std::any& meeting) {
             orderAndPay(*this, Order::addOrderWithId(std::any_cast<Ref<Purchase>>(meeting)->timeId()));
         });

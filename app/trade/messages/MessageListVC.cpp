@@ -38,8 +38,6 @@ private:
     void viewDidLoad() override {
         PagedListVC::viewDidLoad();
         ModelCenter& center = ModelCenter::sharedCenter();
-        letRowsOpenUserPages(*this);
-        letRowsOpenTopics(*this);
         fillWhileShown(*this, center.messageRefresh, [this] { reload(); });
         fillWhileShown(*this, center.refreshList, [this] { reload(); });
         fillWhileShown(*this, center.publishTopicCommand, [this] { open(*this, route::PublishTopic{}); });

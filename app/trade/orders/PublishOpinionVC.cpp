@@ -11,13 +11,12 @@ namespace mirovo {
 MIROVO_REGISTER(PublishOpinionVC);
 
 PublishOpinionVC::PublishOpinionVC(Ref<Order> order) : _order(std::move(order)) {
-    action("touchHead:", [this] { ModelCenter::sharedCenter().headImageCommand.execute(_order->sellerId()); });
+    action("touchHead:", [this] { open(*this, route::UserPage{_order->sellerId()}); });
     action("touchPublish:", &PublishOpinionVC::publish);
 }
 
 void PublishOpinionVC::viewDidLoad() {
     leaveWithUser(*this);
-    letRowsOpenUserPages(*this);
     _titleLabel->setText(_order->topicTitle());
     _nameLabel->setText(_order->sellerName());
     _ratingView->setRating(StarRatingView::MaxRating);

@@ -49,6 +49,7 @@ TEST_F(Home, ExpertsArePagedByCategory) {
     EXPECT_FALSE(user.sees("林知远"));
     user.swipeRight();
     EXPECT_FALSE(user.sees("陈默"));
+    user.drag({300, 300}, {-90, 0});
     user.tap("约见");
     EXPECT_EQ(user.screenName(), "LoginVC");
     user.tap("icn_close");

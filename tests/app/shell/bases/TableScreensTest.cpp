@@ -1,9 +1,11 @@
+#include "app/data/Topic.h"
 #include "app/shell/bases/GroupTableVC.h"
 #include "app/shell/bases/LoadingTableViewController.h"
 #include "app/shell/bases/MutableTableViewController.h"
 #include "app/shell/cells/SingleTitleCell.h"
 #include "app/shell/cells/TitleArrowCell.h"
 #include "app/shell/cells/TitleTextFieldCell.h"
+#include "app/shell/routes/Slots.h"
 #include "tests/app/support/ScreenTest.h"
 
 namespace mirovo {
@@ -225,6 +227,46 @@ TEST_F(TableScreens, ALoadingScreensOverlayGoesWhenNothingComes) {
     EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
     show<Preferences>(Signal<QString>::never());
     EXPECT_TRUE(user.isLoading());
+}
+
+/// A list that does nothing about its rows' buttons.
+class OneTopic : public LoadingTableVC<> {
+public:
+    explicit OneTopic(const QString& id) : _topic(topicWithId(id)) {}
+
+private:
+    LoadingCommand createCommand() override {
+        return LoadingCommand([] { return Signal<Unit>::just({}); });
+    }
+    TableModelPtr configDataSourceWithObject(const Unit&) override {
+        return makeModel({NINibCellObject::objectWithNib("TopicCell", _topic)});
+    }
+
+    Ref<Topic> _topic;
+};
+
+TEST_F(TableScreens, TheButtonsOfAnyRowOpenOverTheListThatShows) {
+    standInFor({"SeenListVC", "CommentListVC", "InfoVC", "TopicDetailVC"});
+    const ModelCenter& center = ModelCenter::sharedCenter();
+    const support::Recorder loginsWanted(center.needLoginSignal);
+    const auto lower = show<OneTopic>("1");
+    lower->push(loadFromNibFile<OneTopic>("2"));
+    user.tap("seenBtn");
+    EXPECT_EQ(handed<route::TopicGuests>().topicId, "2");
+    user.back();
+    user.back();
+    user.tap("commentBtn");
+    EXPECT_EQ(handed<route::TopicComments>().topicId, "1");
+    user.back();
+
+    center.headImageCommand.execute(QString("3"));
+    EXPECT_EQ(handed<route::UserPage>().userId, "3");
+    user.back();
+    center.messageTopicCommand.execute(topicWithId("4"));
+    EXPECT_EQ(handed<route::TopicDetail>().topic->topicId(), "4");
+    user.back();
+    center.bookingSeeCommand.execute("3");
+    EXPECT_THAT(loginsWanted.values, ElementsAre(lower.get()));
 }
 
 TEST_F(TableScreens, WithoutAnAnimationFactoryNoControlIsInstalled) {
