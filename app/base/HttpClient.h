@@ -12,7 +12,14 @@
 namespace mirovo {
 
 /// The codes of `Error::urlDomain`. A form that failed with `CannotConnect` has never left the phone.
-enum class UrlError { Unknown = -1, TimedOut = -1001, UnsupportedUrl = -1002, CannotConnect = -1004, Lost = -1005 };
+enum class UrlError {
+    Unknown = -1,
+    TimedOut = -1001,
+    UnsupportedUrl = -1002,
+    CannotConnect = -1004,
+    Lost = -1005,
+    TooLong = -1103
+};
 /// The codes of `Error::responseDomain`.
 enum class ResponseError { BadStatus = -1011, BadContentType = -1016, BadJson = 3840 };
 

@@ -21,6 +21,11 @@ Q_LOGGING_CATEGORY(log, "mirovo.http", QtInfoMsg)
 /// How long a form waits on for its answer after a change of network, which the connection may have outlived.
 constexpr auto LastWait = 5s;
 
+/// In bytes, decompressed. An answer without an end would fill the memory.
+constexpr qint64 LongestAnswer = 64 << 20;
+/// How much Qt keeps for us to read. It decompresses that in one go, and the text of a redirect must fit in.
+constexpr qint64 ReadAhead = 256 << 10;
+
 int inFlight = 0;
 
 int statusOf(const QNetworkReply& reply) {
@@ -79,7 +84,7 @@ UrlError codeOf(const QNetworkReply& reply) {
     }
 }
 
-Result<Reply> outcomeOf(QNetworkReply& reply) {
+Result<Reply> outcomeOf(const QNetworkReply& reply, const QByteArray& answer) {
     const int status = statusOf(reply);
     if (reply.error() != QNetworkReply::NoError && status < 400) {
         // Not Qt's own text, which quotes the address with its token.
@@ -91,13 +96,17 @@ Result<Reply> outcomeOf(QNetworkReply& reply) {
                                 QString("HTTP status %1").arg(status));
     const QString type = QString::fromLatin1(reply.rawHeader("Content-Type")).section(';', 0, 0).trimmed().toLower();
     const QString date = QString::fromLatin1(reply.rawHeader("Date")).replace("GMT", "+0000");
-    return Reply{status, type, reply.readAll(), QDateTime::fromString(date, Qt::RFC2822Date)};
+    return Reply{status, type, answer, QDateTime::fromString(date, Qt::RFC2822Date)};
 }
 
 /// One that has noted its error ends by itself, and complains when it is aborted before that.
 void giveUp(QNetworkReply& reply) {
     if (reply.error() == QNetworkReply::NoError)
         reply.abort();
+}
+
+double secondsOf(const QElapsedTimer& timer) {
+    return double(timer.elapsed()) / 1000;
 }
 
 /// One request to its outcome, in whichever network the phone is by then.
@@ -124,7 +133,9 @@ public:
 private:
     void send();
     void cancel();
+    void receive();
     void finish();
+    void fail(const Error& error);
     void explainRefusal(const QList<QSslError>& faults) const;
     void warnOfRedirect(const QUrl& target) const;
     void follow(RouteWatch::Change change);
@@ -137,7 +148,9 @@ private:
     const QByteArray _address;
     Connections::Manager _manager;
     QPointer<QNetworkReply> _reply;
+    QByteArray _answer;
     QElapsedTimer _elapsed;
+    Disposable _next;
     Disposable _changes;
     Disposable _lastWait;
 };
@@ -165,14 +178,16 @@ void Exchange::send() {
         _reply = _manager->post(outgoing, body);
         body->setParent(_reply);
     }
+    _answer.clear();
+    _reply->setReadBufferSize(ReadAhead);
+    connect(_reply, &QNetworkReply::readyRead, this, &Exchange::receive);
     connect(_reply, &QNetworkReply::finished, this, &Exchange::finish);
+    // An answer that can't be decompressed isn't read to its end, and so never finishes by itself.
+    connect(_reply, &QNetworkReply::errorOccurred, this,
+            [this] { _next = MainQueue::after(0s, [this] { finish(); }); });
     // To the user, what is wrong with the service's settings looks like a bad network.
     connect(_reply, &QNetworkReply::sslErrors, this, &Exchange::explainRefusal);
     connect(_reply, &QNetworkReply::redirected, this, &Exchange::warnOfRedirect);
-    if (_request.onProgress) {
-        connect(_reply, &QNetworkReply::readyRead, this,
-                [this, report = _request.onProgress] { report(_reply->peek(_reply->bytesAvailable())); });
-    }
 }
 
 void Exchange::cancel() {
@@ -183,19 +198,34 @@ void Exchange::cancel() {
     _reply->deleteLater();
 }
 
-/// Ends with this object, since it ends the signal.
+/// May end with this object, as `finish` and `fail` do, since they end the signal.
+void Exchange::receive() {
+    QByteArray part;
+    do {
+        part = _reply->read(ReadAhead);
+        _answer += part;
+    } while (!part.isEmpty() && _answer.size() <= LongestAnswer);
+    const qint64 announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    if (std::max<qint64>(announced, _answer.size()) > LongestAnswer)
+        return fail(Error::described(Error::urlDomain, qint64(UrlError::TooLong), "The answer is too long."));
+    if (_request.onProgress)
+        _request.onProgress(_answer);
+}
+
 void Exchange::finish() {
     // The connection may serve the next request.
     MainQueue::interval(Connections::IdleTime).first().start([connections = _connections] {});
-    const Result<Reply> outcome = outcomeOf(*_reply);
-    const double seconds = double(_elapsed.elapsed()) / 1000;
-    if (outcome) {
-        qCInfo(log, "%d '%s' [%.3f s]", outcome->status, _address.constData(), seconds);
-        return _sink.succeed(*outcome);
-    }
-    qCWarning(log, "[Error] %d '%s' [%.3f s]: %s", statusOf(*_reply), _address.constData(), seconds,
-              qUtf8Printable(outcome.error().description()));
-    _sink.fail(outcome.error());
+    const Result<Reply> outcome = outcomeOf(*_reply, _answer);
+    if (!outcome)
+        return fail(outcome.error());
+    qCInfo(log, "%d '%s' [%.3f s]", outcome->status, _address.constData(), secondsOf(_elapsed));
+    _sink.succeed(*outcome);
+}
+
+void Exchange::fail(const Error& error) {
+    qCWarning(log, "[Error] %d '%s' [%.3f s]: %s", statusOf(*_reply), _address.constData(), secondsOf(_elapsed),
+              qUtf8Printable(error.description()));
+    _sink.fail(error);
 }
 
 void Exchange::explainRefusal(const QList<QSslError>& faults) const {
@@ -221,7 +251,7 @@ void Exchange::follow(RouteWatch::Change change) {
 
 /// The connection may have outlived the change, and does so as long as anything moves on it.
 void Exchange::awaitLastAnswer() {
-    const auto moved = [this] { return sentOf(*_reply).value_or(0) + _reply->bytesAvailable(); };
+    const auto moved = [this] { return sentOf(*_reply).value_or(0) + _answer.size(); };
     _lastWait = MainQueue::every(LastWait, [this, moved, last = moved()]() mutable {
         if (const qint64 now = moved(); std::exchange(last, now) == now)
             giveUp(*_reply);

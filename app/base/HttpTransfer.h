@@ -27,8 +27,8 @@ struct Reply {
     QDateTime date;
 };
 
-/// Delivers a reply with a status from 200 to 299, after redirects; anything else is an error. A change of network
-/// makes the request begin anew, unless that could carry a form out twice.
+/// Delivers a reply with a status from 200 to 299, after redirects; anything else is an error, and so is an answer of
+/// more than 64 MB. A change of network makes the request begin anew, unless that could carry a form out twice.
 Signal<Reply> transfer(Request request);
 
 } // namespace mirovo::http

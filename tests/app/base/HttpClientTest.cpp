@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QLoggingCategory>
 #include <QNetworkReply>
+#include <QRandomGenerator>
 #include <gmock/gmock.h>
 
 namespace mirovo {
@@ -67,6 +68,28 @@ TEST_F(Http, BadAnswersFailWithTheGeneralText) {
     }
     client.setTimeout(std::chrono::milliseconds(20));
     EXPECT_EQ(errorOf(client.get("unanswered")), (Error{Error::urlDomain, qint64(UrlError::TimedOut)}));
+}
+
+TEST_F(Http, AnAnswerThatIsTooLongOrCannotBeReadEndsWithItsConnection) {
+    server.keepsConnections = true;
+    // Qt takes what is compressed much better than this for an attack.
+    QByteArray noise(64 << 10, 0);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(noise.data()), noise.size() / sizeof(quint32));
+    const QByteArray tooLong = (noise + QByteArray(1 << 20, 'x')).repeated(64);
+    const QByteArray compressed = "Content-Encoding: deflate\r\n\r\n";
+    const std::pair<QByteArray, UrlError> cases[] = {
+        {"Content-Length: 67108865\r\n\r\nx", UrlError::TooLong},
+        {"\r\n" + tooLong, UrlError::TooLong},
+        {compressed + qCompress(tooLong, 1).mid(4), UrlError::TooLong},
+        {compressed + qCompress(QByteArray(64 << 20, 'x'), 1).mid(4), UrlError::Unknown},
+    };
+    int connections = 0;
+    for (const auto& [answer, code] : cases) {
+        server.answerRaw("HTTP/1.1 200 OK\r\nContent-Type: image/png\r\n" + answer);
+        EXPECT_EQ(errorOf(fetchBytes(server.url())), (Error{Error::urlDomain, qint64(code)}));
+        ++connections;
+        EXPECT_TRUE(runUntil([&] { return server.closedConnections == connections; }));
+    }
 }
 
 TEST_F(Http, NeverPostsTwiceWhenTheServerHangsUpWithoutAWord) {
