@@ -21,6 +21,10 @@ Q_LOGGING_CATEGORY(log, "mirovo.http", QtInfoMsg)
 /// How long a form waits on for its answer after a change of network, which the connection may have outlived.
 constexpr auto LastWait = 5s;
 
+/// One network may just be giving way to the next. So what finds no name or no route there is sent again, at intervals.
+constexpr auto RetryInterval = 1s;
+constexpr auto RetryTime = 3s;
+
 /// In bytes, decompressed. An answer without an end would fill the memory.
 constexpr qint64 LongestAnswer = 64 << 20;
 /// How much Qt keeps for us to read. It decompresses that in one go, and the text of a redirect must fit in.
@@ -61,6 +65,17 @@ private:
 std::optional<qint64> sentOf(const QNetworkReply& reply) {
     const auto* body = dynamic_cast<OneShotBody*>(reply.findChild<QIODevice*>());
     return body ? std::optional(body->pos()) : std::nullopt;
+}
+
+/// Whether it can begin anew without being carried out twice.
+bool isRepeatable(const QNetworkReply& reply) {
+    const auto sent = sentOf(reply);
+    return !sent || (*sent == 0 && statusOf(reply) == 0);
+}
+
+bool hasFoundNoWay(const QNetworkReply& reply) {
+    // The second is all that Qt says when there is no route.
+    return reply.error() == QNetworkReply::HostNotFoundError || reply.error() == QNetworkReply::UnknownNetworkError;
 }
 
 UrlError codeOf(const QNetworkReply& reply) {
@@ -116,7 +131,7 @@ public:
         : QObject(QCoreApplication::instance()), _request(std::move(request)), _sink(std::move(sink)),
           _connections(Connections::to(_request.url.host())), _address(maskedUrl(_request.url).toUtf8()) {
         ++inFlight;
-        send();
+        begin();
         _changes = _connections->changes().listen([this](RouteWatch::Change change) { follow(change); });
     }
     ~Exchange() override {
@@ -131,8 +146,11 @@ public:
     }
 
 private:
+    void begin();
     void send();
     void cancel();
+    bool retry();
+    std::chrono::milliseconds timeLeft() const { return _request.timeout - 1ms * _elapsed.elapsed(); }
     void receive();
     void finish();
     void fail(const Error& error);
@@ -150,10 +168,18 @@ private:
     QPointer<QNetworkReply> _reply;
     QByteArray _answer;
     QElapsedTimer _elapsed;
+    std::optional<MainQueue::Duration> _firstFailure;
     Disposable _next;
+    Disposable _lookupLimit;
     Disposable _changes;
     Disposable _lastWait;
 };
+
+void Exchange::begin() {
+    _elapsed.start();
+    _firstFailure.reset();
+    send();
+}
 
 void Exchange::send() {
     // This may find another change, and so send the request by itself.
@@ -161,10 +187,9 @@ void Exchange::send() {
     cancel();
     _manager = manager;
     qCInfo(log, "%s '%s'", _request.method.constData(), _address.constData());
-    _elapsed.start();
     // Qt's default policy follows redirects to http and https only, and none from https down to http.
     QNetworkRequest outgoing(_request.url);
-    outgoing.setTransferTimeout(int(_request.timeout.count()));
+    outgoing.setTransferTimeout(int(std::max(timeLeft(), 1ms).count()));
     outgoing.setAttribute(QNetworkRequest::ConnectionCacheExpiryTimeoutSecondsAttribute,
                           int(Connections::IdleTime.count()));
     // HTTP/2 would put all requests on one connection, and they would all wait on it when it is dead.
@@ -185,12 +210,20 @@ void Exchange::send() {
     // An answer that can't be decompressed isn't read to its end, and so never finishes by itself.
     connect(_reply, &QNetworkReply::errorOccurred, this,
             [this] { _next = MainQueue::after(0s, [this] { finish(); }); });
+    if (_firstFailure) {
+        // Without any network, the question for a name can go on for long.
+        _lookupLimit = MainQueue::after(RetryTime, [this] { giveUp(*_reply); });
+        for (const auto found : {&QNetworkReply::socketStartedConnecting, &QNetworkReply::requestSent})
+            connect(_reply, found, this, [this] { _lookupLimit.dispose(); });
+    }
     // To the user, what is wrong with the service's settings looks like a bad network.
     connect(_reply, &QNetworkReply::sslErrors, this, &Exchange::explainRefusal);
     connect(_reply, &QNetworkReply::redirected, this, &Exchange::warnOfRedirect);
 }
 
 void Exchange::cancel() {
+    _next.dispose();
+    _lookupLimit.dispose();
     if (!_reply)
         return;
     _reply->disconnect(this);
@@ -213,6 +246,8 @@ void Exchange::receive() {
 }
 
 void Exchange::finish() {
+    if (retry())
+        return;
     // The connection may serve the next request.
     MainQueue::interval(Connections::IdleTime).first().start([connections = _connections] {});
     const Result<Reply> outcome = outcomeOf(*_reply, _answer);
@@ -220,6 +255,18 @@ void Exchange::finish() {
         return fail(outcome.error());
     qCInfo(log, "%d '%s' [%.3f s]", outcome->status, _address.constData(), secondsOf(_elapsed));
     _sink.succeed(*outcome);
+}
+
+/// Only what is sure not to have been carried out. The time-out of the whole request stays what it is.
+bool Exchange::retry() {
+    if (!hasFoundNoWay(*_reply) || !isRepeatable(*_reply) || timeLeft() <= RetryInterval)
+        return false;
+    if (!_firstFailure)
+        _firstFailure = MainQueue::steadyNow();
+    if (MainQueue::steadyNow() - *_firstFailure >= RetryTime)
+        return false;
+    _next = MainQueue::after(RetryInterval, [this] { send(); });
+    return true;
 }
 
 void Exchange::fail(const Error& error) {
@@ -243,8 +290,8 @@ void Exchange::warnOfRedirect(const QUrl& target) const {
 
 /// What can't have been carried out, or may be twice, is sent anew.
 void Exchange::follow(RouteWatch::Change change) {
-    if (sentOf(*_reply).value_or(0) == 0)
-        send();
+    if (isRepeatable(*_reply))
+        begin();
     else if (change == RouteWatch::Change::Moved)
         awaitLastAnswer();
 }

@@ -131,5 +131,44 @@ TEST_F(HttpMove, TheServersCookiesMoveAlong) {
     EXPECT_TRUE(server.requests.back().head.contains("session=7"));
 }
 
+TEST_F(HttpMove, WhatFindsNoNameOrNoRouteIsSentAgainForThreeSeconds) {
+    QUrl named = server.url();
+    named.setHost("service.test");
+    const std::pair<QUrl, std::function<void(bool)>> cases[] = {
+        {named,
+         [&](bool isThere) {
+             setHost("service.test", isThere ? std::vector<std::string>{"127.0.0.1"} : std::vector<std::string>());
+         }},
+        {server.url(), [&](bool isThere) { setReachable(isThere); }},
+    };
+    for (const auto& [url, setThere] : cases) {
+        SCOPED_TRACE(url.host().toStdString());
+        // One that has no time for a second try ends after the others have failed once more.
+        http::Request hurried = post(url);
+        hurried.timeout = 1s;
+        setThere(false);
+        const Recorder lostPage(http::transfer(get(url)));
+        const Recorder lostForm(http::transfer(post(url)));
+        for (int i = 0; i < 3; ++i) {
+            errorOf(http::transfer(hurried));
+            EXPECT_FALSE(lostPage.hasEnded() || lostForm.hasEnded());
+            clock.advance(1s);
+        }
+        EXPECT_TRUE(runUntil([&] { return lostPage.error && lostForm.error; }));
+        EXPECT_FALSE(lostForm.error->hasUnknownOutcome());
+
+        const Recorder page(http::transfer(get(url)));
+        const Recorder form(http::transfer(post(url)));
+        errorOf(http::transfer(hurried));
+        setThere(true);
+        server.requests.clear();
+        for (int i = 0; i < 3; ++i)
+            server.answer("{}");
+        clock.advance(1s);
+        EXPECT_TRUE(runUntil([&] { return page.completed && form.completed; }));
+        EXPECT_EQ(std::ranges::count(server.requests, "POST /", &ScriptedServer::Request::line), 1);
+    }
+}
+
 } // namespace
 } // namespace mirovo
