@@ -1,8 +1,8 @@
 #include "app/base/AppFolders.h"
 #include "app/base/Settings.h"
 #include "app/base/Urls.h"
-#include "app/main/LoopbackVnc.h"
 #include "app/main/desktop/DataLock.h"
+#include "app/main/desktop/LoopbackVnc.h"
 #include "app/main/program/Program.h"
 
 #include <QApplication>
