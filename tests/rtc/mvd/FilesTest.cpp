@@ -303,6 +303,12 @@ qivmme::RecordingSettings smallRecording(const std::string& path) {
     return settings;
 }
 
+/// So much detail that the H.264 library has no room for it in a small picture.
+struct Noise final : qivmme::ViEEffectFilter {
+    void transform(std::span<uint8_t> i420, int, int) override { std::ranges::generate(i420, std::ref(random)); }
+    std::mt19937 random;
+};
+
 TEST(FilmRecorder, APictureThatTheEncoderRefusesIsLeftOut) {
     rtc::DrivenClock clock;
     const support::TempDir folder;
@@ -313,8 +319,7 @@ TEST(FilmRecorder, APictureThatTheEncoderRefusesIsLeftOut) {
 
     const I420Frame calm = I420Frame::black(64, 48);
     rtc::Bytes random(calm.bytes().size());
-    std::ranges::generate(random, std::mt19937());
-    // The library has no room for so much detail in so small a picture.
+    Noise().transform(random, 64, 48);
     const I420Frame noise = I420Frame::copyOf(random, 64, 48);
     for (const I420Frame& picture : {noise, calm, calm, noise, calm, calm}) {
         clock.advance(std::chrono::milliseconds(200));
@@ -326,6 +331,32 @@ TEST(FilmRecorder, APictureThatTheEncoderRefusesIsLeftOut) {
         "4\n");
 }
 
+qivmme::RecordingSettings smallRecordingWithSound(const std::string& path) {
+    qivmme::RecordingSettings settings = smallRecording(path);
+    settings.audioSource = qivmme::RecordedAudio::Call;
+    settings.audio.name = "AAC";
+    settings.audio.sampleRate = 16'000;
+    settings.audio.bitRate = 32'000;
+    return settings;
+}
+
+TEST(FilmRecorder, FailsOnceTheEncoderHasRefusedEveryPictureForSeconds) {
+    rtc::DrivenClock clock;
+    const support::TempDir folder;
+    qivmme::PictureSource camera;
+    Noise noise;
+    camera.recordFilter.set(&noise);
+    GivenSound sound;
+    const auto recorder = qivmme::FilmRecorder::start(smallRecordingWithSound(folder / "noise.mp4"), camera, &sound);
+    ASSERT_TRUE(recorder);
+    EXPECT_TRUE(support::eventually([&] { return recorder->hasFailed(); },
+                                    [&] {
+                                        clock.advance(std::chrono::milliseconds(100));
+                                        sound.listen(Sound(1600));
+                                        camera.deliver({I420Frame::black(64, 48)});
+                                    }));
+}
+
 TEST(FilmRecorder, PictureAndSoundStayTogetherThroughASleepAndAHoleInTheSound) {
     using namespace std::chrono_literals;
     DrivenClock clock;
@@ -333,12 +364,7 @@ TEST(FilmRecorder, PictureAndSoundStayTogetherThroughASleepAndAHoleInTheSound) {
     const std::string path = folder / "long.mp4";
     qivmme::PictureSource camera;
     GivenSound sound;
-    qivmme::RecordingSettings settings = smallRecording(path);
-    settings.audioSource = qivmme::RecordedAudio::Call;
-    settings.audio.name = "AAC";
-    settings.audio.sampleRate = 16'000;
-    settings.audio.bitRate = 32'000;
-    auto recorder = qivmme::FilmRecorder::start(settings, camera, &sound);
+    auto recorder = qivmme::FilmRecorder::start(smallRecordingWithSound(path), camera, &sound);
     ASSERT_TRUE(recorder);
 
     const auto record = [&](std::chrono::seconds span, bool withSound) {

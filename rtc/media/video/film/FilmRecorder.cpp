@@ -16,6 +16,8 @@ constexpr int MaxFrameRate = 60;
 constexpr int64_t KeyFrameIntervalMs = 2000;
 /// While no picture comes the last one is written this often, so that the sound goes on into the file.
 constexpr int64_t StillPictureMs = 500;
+/// An encoder that has refused everything for so long won't recover.
+constexpr int64_t LongestRefusalMs = 5000;
 constexpr size_t MaxWaitingPictures = 10;
 constexpr size_t MaxWaitingSoundSeconds = 30;
 /// After a longer stall, or a sleep of the machine, the voice engine doesn't make up for more.
@@ -161,9 +163,12 @@ bool FilmRecorder::writePicture(const I420Frame& picture, int64_t timeMs) {
     if (_coding && !frame) {
         // It is left out. The new encoder begins with a key frame.
         renewEncoder();
-        return true;
+        if (!_refusingSinceMs)
+            _refusingSinceMs = timeMs;
+        return timeMs - *_refusingSinceMs < LongestRefusalMs;
     }
 
+    _refusingSinceMs.reset();
     _lastPictureMs = timeMs;
     if (!std::exchange(_lastPicture, picture))
         timeMs = 0;

@@ -24,7 +24,8 @@ public:
     ~FilmRecorder();
 
     bool writes(const std::string& path) const;
-    /// The file can't be written any more, as on a full disk. What it has stays, with its companion.
+    /// The file can't be written any more, as on a full disk, or the encoder refuses every picture. What the file has
+    /// stays, with its companion.
     bool hasFailed() const { return _failed; }
 
 private:
@@ -60,6 +61,7 @@ private:
     std::unique_ptr<FilmWriter> _writer;
     I420Frame _lastPicture;
     int64_t _lastPictureMs = 0;
+    std::optional<int64_t> _refusingSinceMs;
     int64_t _nextKeyFrameMs = 0;
 
     std::mutex _mutex;
