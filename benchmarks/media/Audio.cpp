@@ -10,6 +10,7 @@
 #include <ctime>
 #include <future>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -67,6 +68,34 @@ void measureCall() {
     const double cpuPercent = 100. * double(std::clock() - cpuAtStart) / CLOCKS_PER_SEC / watch.seconds();
     bench::report("media.audio.delay_p50", bench::percentile(delaysMs(spoken, played), 0.5), "ms", bench::atMost(45));
     bench::report("media.audio.cpu", cpuPercent, "%", bench::atMost(5));
+}
+
+/// What the engine costs while it has neither a channel nor a device, and how soon it then sees one that is opened.
+void measureIdle() {
+    using namespace std::chrono_literals;
+    const auto engine = VoiceEngine::Create();
+    engine->base().Init();
+    const std::clock_t cpuAtStart = std::clock();
+    std::this_thread::sleep_for(5s);
+    bench::report("media.idle.cpu", 100. * double(std::clock() - cpuAtStart) / CLOCKS_PER_SEC / 5, "%",
+                  bench::atMost(0.5));
+
+    std::vector<double> waitsMs;
+    for (int time = 0; time < 20; ++time) {
+        std::this_thread::sleep_for(123ms);
+        std::promise<void> captured;
+        const TestSound devices(
+            [&, isFirst = true](std::span<int16_t>) mutable {
+                if (std::exchange(isFirst, false))
+                    captured.set_value();
+            },
+            {});
+        const bench::Stopwatch watch;
+        Mdl_AudioInputStart(MdlAudioRemoteIo, 0, 0, false, false);
+        captured.get_future().wait();
+        waitsMs.push_back(watch.milliseconds());
+    }
+    bench::report("media.idle.first_block_p50", bench::percentile(waitsMs, 0.5), "ms", bench::atMost(5));
 }
 
 /// The delay runs from a packet's sending to its playing; on a perfect network that is the wait for the next tick.

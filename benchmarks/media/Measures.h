@@ -3,6 +3,7 @@
 // Each prints its own lines.
 void measureVideo();
 void measureCall();
+void measureIdle();
 void measureJitter();
 
 // An echo in simulated rooms: alone; in a talk whose delay jumps; while both talk from the first word on; where the

@@ -7,6 +7,7 @@ int main(int argc, char** argv) {
     return bench::runScenes(argc, argv,
                             {{"video", measureVideo},
                              {"call", measureCall},
+                             {"idle", measureIdle},
                              {"jitter", measureJitter},
                              {"echo", measureEcho},
                              {"talk", measureTalk},

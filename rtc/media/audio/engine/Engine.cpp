@@ -14,7 +14,8 @@ constexpr size_t MaxChannels = 256;
 int Engine::start() {
     return withMixer([this](Mixer&) {
         if (!_started && _clock == Clock::Own)
-            _ticker = std::make_unique<Ticker>([this] { tick(); });
+            _ticker = std::make_unique<Ticker>([this] { tick(); }, [this] { return isIdle(); },
+                                               SoundDevices::shared().wakeUp);
         _started = true;
     });
 }
@@ -45,6 +46,13 @@ void Engine::tick() {
     const bool interrupted = SoundDevices::shared().interrupted;
     if (std::exchange(_toldInterrupted, interrupted) != interrupted)
         _deviceObserver.call([&](VoEDeviceObserver& observer) { observer.onDevicesUsable(!interrupted); });
+}
+
+/// Recordings and files go on meanwhile, but nobody hears them late.
+bool Engine::isIdle() {
+    const SoundDevices& devices = SoundDevices::shared();
+    const std::lock_guard lock(_mutex);
+    return _links.empty() && !devices.microphone.device() && !devices.speaker.device();
 }
 
 void Engine::playOut(TappedFrames& tapped) {
@@ -112,8 +120,10 @@ int Engine::createChannel() {
         _links.emplace(id, std::make_shared<ChannelLink>(id, _observer, onDatagram));
         return VoiceError::None;
     });
-    if (id >= 0)
+    if (id >= 0) {
+        SoundDevices::shared().wakeUp.signal();
         Trace::add(TraceStateInfo, TraceModule::Voice, id, "channel created");
+    }
     return id;
 }
 

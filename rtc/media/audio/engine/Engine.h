@@ -84,6 +84,7 @@ private:
         }
     }
 
+    bool isIdle();
     std::shared_ptr<ChannelLink> linkOf(int channel);
     void playOut(TappedFrames& tapped);
     void takeIn(TappedFrames& tapped);

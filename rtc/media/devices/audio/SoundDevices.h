@@ -11,8 +11,10 @@ namespace qivmme::audio {
 struct SoundDevices {
     static SoundDevices& shared() { return rtc::immortal<SoundDevices>(); }
 
-    SoundPath microphone{Direction::Input};
-    SoundPath speaker{Direction::Output};
+    /// Wakes the voice engines, which do so seldom while there is neither a channel nor a device.
+    WakeUp wakeUp;
+    SoundPath microphone{Direction::Input, wakeUp};
+    SoundPath speaker{Direction::Output, wakeUp};
     /// The processing that a phone's system does for its microphone; here the engine does it.
     std::atomic<bool> cancelsEcho = false;
     std::atomic<bool> controlsGain = false;

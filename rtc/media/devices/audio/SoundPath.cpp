@@ -138,6 +138,7 @@ bool SoundPath::reopen() {
     if (!_started || _interrupted)
         return true;
     replace(open());
+    _opened.signal();
     return device() != nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include "rtc/media/api/VoiceTypes.h"
 #include "rtc/media/devices/audio/SoundDevice.h"
+#include "rtc/media/devices/audio/WakeUp.h"
 
 #include <memory>
 #include <mutex>
@@ -12,7 +13,8 @@ namespace qivmme::audio {
 /// call. Only the engine's thread uses the device.
 class SoundPath {
 public:
-    explicit SoundPath(Direction direction) : _direction(direction) {}
+    /// `opened` is signalled for each new device.
+    SoundPath(Direction direction, WakeUp& opened) : _direction(direction), _opened(opened) {}
 
     /// False when a setting names something that can't be used.
     bool start();
@@ -37,6 +39,7 @@ private:
     bool reopen();
 
     const Direction _direction;
+    WakeUp& _opened;
 
     /// Held while a device is opened or closed, which takes time where it is a file; the engine waits only for the
     /// second.
