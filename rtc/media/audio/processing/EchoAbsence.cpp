@@ -18,6 +18,8 @@ constexpr float MostEvidence = 150;
 /// against the background, is there to be let through.
 constexpr float LeastNearEnd = 0.1f;
 constexpr float AudibleNearEnd = 10;
+/// The last echo of a lost speaker rings on for a while, but it only gets quieter.
+constexpr float RisesAgain = 4;
 
 } // namespace
 
@@ -54,7 +56,9 @@ void EchoAbsence::look(const EchoSpectra& spectra) {
         missing += heard[bin] < MissingShare * least[bin];
     }
     const float change = float(missing) - MissingByChance * float(expected);
-    const bool nearTalks = heardPower > LeastNearEnd * expectedPower && heardPower > AudibleNearEnd * background;
+    _leastHeard = std::min(_leastHeard, heardPower);
+    const bool nearTalks = heardPower > LeastNearEnd * expectedPower && heardPower > AudibleNearEnd * background &&
+                           heardPower > RisesAgain * _leastHeard;
     if (change < 0 || nearTalks)
         _evidence = std::clamp(_evidence + change, 0.f, MostEvidence);
 }

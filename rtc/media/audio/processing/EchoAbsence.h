@@ -11,7 +11,10 @@ namespace qivmme::audio {
 class EchoAbsence {
 public:
     void look(const EchoSpectra& spectra);
-    void restart() { _evidence = 0; }
+    void restart() {
+        _evidence = 0;
+        _leastHeard = std::numeric_limits<float>::max();
+    }
     bool isCertain() const;
 
 private:
@@ -26,6 +29,7 @@ private:
     std::deque<Powers> _heard;
     /// In bins.
     float _evidence = 0;
+    float _leastHeard = std::numeric_limits<float>::max();
 };
 
 } // namespace qivmme::audio
