@@ -5,10 +5,13 @@
 #include "tests/rtc/util/SecureServer.h"
 #include "tests/support/TempDir.h"
 
+#include <QApplication>
 #include <QDesktopServices>
+#include <QElapsedTimer>
 #include <QSslConfiguration>
 #include <QTest>
 #include <QTextBrowser>
+#include <QTimer>
 #include <QWebEngineView>
 
 /// The address sanitizer would report the engine: it frees some objects by another size than theirs, and leaves others.
@@ -24,8 +27,8 @@ using support::runUntil;
 
 /// The real engine, in the app's view.
 struct WebPage : testing::Test {
-    std::unique_ptr<QWidget> open(const QUrl& url) {
-        auto view = engine.makeView(url);
+    std::unique_ptr<QWebEngineView> open(const QUrl& url) {
+        std::unique_ptr<QWebEngineView> view(dynamic_cast<QWebEngineView*>(engine.makeView(url).release()));
         view->resize(375, 600);
         view->show();
         return view;
@@ -35,44 +38,117 @@ struct WebPage : testing::Test {
     PluginWebEngine engine;
 };
 
+/// Keeps what is left to the desktop's programs.
+struct Desktop {
+    Desktop() {
+        QObject::connect(&_handler, &QTextBrowser::anchorClicked,
+                         [this](const QUrl& url) { opened << url.toString(); });
+        for (const char* scheme : Schemes)
+            QDesktopServices::setUrlHandler(scheme, &_handler, "anchorClicked");
+    }
+    ~Desktop() {
+        for (const char* scheme : Schemes)
+            QDesktopServices::unsetUrlHandler(scheme);
+    }
+
+    QStringList opened;
+
+private:
+    static constexpr auto Schemes = {"http", "mailto", "other"};
+
+    // Qt finds a handler by the name of its method, which may be a signal.
+    QTextBrowser _handler;
+};
+
+/// Else a page asks for one, which would take an answer.
+const QByteArray NoIcon = "<link rel=icon href=data:,>";
+
 TEST_F(WebPage, WhatAsksForAnotherWindowOpensInItsPlace) {
-    for (const QByteArray page : {"<a id=link target=_blank href=/next>.</a><script>link.click()</script>",
-                                  "<script>window.open('/next')</script>"}) {
+    struct Case {
+        const char* page;
+        const char* request;
+        const char* fields = "";
+    };
+    const Case cases[] = {
+        {"<a id=link target=_blank href=/next>.</a><script>link.click()</script>", "GET /next"},
+        {"<script>window.open('/next')</script>", "GET /next"},
+        {"<form id=order target=_blank method=post action=/next><input name=id value=7></form>"
+         "<script>order.submit()</script>",
+         "POST /next", "id=7"},
+        // An empty window stays unseen until it has loaded a page, whatever a script gives it before.
+        {"<script>const pay = window.open('');"
+         "pay.document.write('<title>pay</title><form method=post action=/next><input name=id value=7></form>');"
+         "pay.history.pushState(0, '', '/early');"
+         "setTimeout(() => pay.document.forms[0].submit(), 100)</script>",
+         "POST /next", "id=7"},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.page);
         support::ScriptedServer server;
-        server.answer(page, "text/html");
+        server.answer(NoIcon + test.page, "text/html");
+        server.answer(NoIcon, "text/html");
         const auto view = open(server.url());
-        EXPECT_TRUE(runUntil([&] {
-            return std::ranges::any_of(server.requests, [](const auto& asked) { return asked.line == "GET /next"; });
-        })) << page.toStdString();
+        EXPECT_TRUE(runUntil([&] { return view->url().path() == "/next"; }));
+        EXPECT_EQ(server.requests.back().line, test.request);
+        EXPECT_EQ(server.requests.back().body, test.fields);
     }
 }
 
-TEST_F(WebPage, WhatItHasNoPageForIsLeftToTheDesktop) {
-    // Qt finds a handler by the name of its method, which may be a signal.
-    QTextBrowser desktop;
-    QStringList opened;
-    QObject::connect(&desktop, &QTextBrowser::anchorClicked, [&](const QUrl& url) { opened << url.toString(); });
-    for (const char* scheme : {"http", "mailto"})
-        QDesktopServices::setUrlHandler(scheme, &desktop, "anchorClicked");
-
-    support::ScriptedServer files;
-    const QString file = files.url("file.pdf").toString();
-    files.answer("<script>location = '/file.pdf'</script>", "text/html");
-    files.answer("%PDF", "application/pdf");
-    const auto list = open(files.url());
-    EXPECT_TRUE(runUntil([&] { return opened.contains(file); }));
-
+TEST_F(WebPage, AWindowThatClosesItselfGivesItsPlaceBack) {
     support::ScriptedServer server;
-    const QString mail = "mailto:help@example.org";
-    server.answer("<a style='position:fixed; inset:0' href='" + mail.toUtf8() + "'>.</a>", "text/html");
-    const auto contact = open(server.url());
+    server.answer(NoIcon + "<script>window.open('/login')</script>", "text/html");
+    server.answer(NoIcon, "text/html");
+    server.answer(NoIcon, "text/html");
+    const auto view = open(server.url());
+    EXPECT_TRUE(runUntil([&] { return view->url().path() == "/login"; }));
+    view->page()->runJavaScript("opener.location = '/done'; close()");
+    EXPECT_TRUE(runUntil([&] { return view->url().path() == "/done"; }));
+}
+
+TEST_F(WebPage, LeavesFilesToTheDesktopButNotAsOftenAsAPageAsks) {
+    Desktop desktop;
+    support::ScriptedServer server;
+    server.answer(NoIcon + "<script>setInterval(() => window.open('/file.pdf'), 20)</script>", "text/html");
+    constexpr int Files = 20;
+    for (int file = 0; file < Files; ++file)
+        server.answer("%PDF", "application/pdf");
+    QElapsedTimer time;
+    time.start();
+    const auto view = open(server.url());
+    EXPECT_TRUE(runUntil([&] { return server.requests.size() > Files && !desktop.opened.empty(); }));
+    EXPECT_EQ(desktop.opened.front(), server.url("file.pdf").toString());
+    EXPECT_LE(desktop.opened.size(), 1 + time.elapsed() / 3000);
+    EXPECT_EQ(view->url(), server.url());
+}
+
+TEST_F(WebPage, LeavesMailToTheDesktopAndNoUnknownAddress) {
+    Desktop desktop;
+    support::ScriptedServer server;
+    server.answer("<iframe id=frame></iframe><a style='position:fixed; inset:0' target=_blank "
+                  "href='mailto:help@example.org' onclick='frame.src = \"other:thing\"'>.</a>",
+                  "text/html");
+    const auto view = open(server.url());
     // The page takes clicks once it is drawn.
     EXPECT_TRUE(runUntil([&] {
-        QTest::mouseClick(contact->focusProxy(), Qt::LeftButton);
-        return opened.contains(mail);
+        QTest::mouseClick(view->focusProxy(), Qt::LeftButton);
+        return !desktop.opened.empty();
     }));
-    for (const char* scheme : {"http", "mailto"})
-        QDesktopServices::unsetUrlHandler(scheme);
+    EXPECT_EQ(desktop.opened, QStringList("mailto:help@example.org"));
+    EXPECT_EQ(view->url(), server.url());
+}
+
+TEST_F(WebPage, CanBeLeftWhileItAsks) {
+    support::ScriptedServer server;
+    server.answer("<script>confirm('?')</script>", "text/html");
+    auto view = open(server.url());
+    // The question runs an event loop of its own.
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        if (QApplication::activeModalWidget())
+            view.reset();
+    });
+    user.start();
+    EXPECT_TRUE(runUntil([&] { return !view; }));
 }
 
 TEST_F(WebPage, ShowsWhatThisSystemsAuthoritiesVouchForAndNothingElse) {
@@ -103,8 +179,7 @@ TEST_F(WebPage, ShowsWhatThisSystemsAuthoritiesVouchForAndNothingElse) {
 
         const auto view = open(QUrl(QString::fromStdString(serving.url("https"))));
         std::optional<bool> isShown;
-        QObject::connect(dynamic_cast<QWebEngineView*>(view.get()), &QWebEngineView::loadFinished,
-                         [&](bool hasSucceeded) { isShown = hasSucceeded; });
+        QObject::connect(view.get(), &QWebEngineView::loadFinished, [&](bool hasSucceeded) { isShown = hasSucceeded; });
         EXPECT_TRUE(runUntil([&] { return isShown.has_value(); }));
         EXPECT_EQ(isShown, test.isShown);
     }

@@ -1,0 +1,123 @@
+#include "app/web/WebView.h"
+
+#include "app/base/Urls.h"
+
+#include <QDeadlineTimer>
+#include <QDesktopServices>
+#include <QDialog>
+#include <QSslCertificate>
+#include <QSslError>
+#include <QWebEngineCertificateError>
+#include <QWebEngineDownloadRequest>
+#include <QWebEngineNewWindowRequest>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineSettings>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Leaves the address to the desktop's own programs, but not as often as a page could ask for it without a touch.
+void openOutside(const QUrl& url) {
+    static QDeadlineTimer pause;
+    if (!pause.hasExpired())
+        return;
+    pause.setRemainingTime(3s);
+    QDesktopServices::openUrl(url);
+}
+
+/// The engine knows only the authorities that it brings along; the service may have one that this system trusts.
+bool isTrustedHere(const QWebEngineCertificateError& fault) {
+    return fault.type() == QWebEngineCertificateError::CertificateAuthorityInvalid &&
+           QSslCertificate::verify(fault.certificateChain(), fault.url().host()).isEmpty();
+}
+
+/// Links lead to other web pages. What the engine has no page for, such as a PDF file or a phone number, is left to the
+/// desktop's own programs.
+class WebPage : public QWebEnginePage {
+public:
+    explicit WebPage(QObject* parent) : QWebEnginePage(parent) {
+        settings()->setAttribute(QWebEngineSettings::ShowScrollBars, false);
+        connect(this, &QWebEnginePage::certificateError, this, [](QWebEngineCertificateError fault) {
+            if (isTrustedHere(fault))
+                fault.acceptCertificate();
+        });
+        // The page that asked for a file may be gone by now, and Qt 6.4 crashes when asked which it was.
+        [[maybe_unused]] static const auto files =
+            connect(profile(), &QWebEngineProfile::downloadRequested, [](QWebEngineDownloadRequest* file) {
+                if (mirovo::isWebUrl(file->url()))
+                    openOutside(file->url());
+            });
+    }
+
+protected:
+    bool acceptNavigationRequest(const QUrl& url, NavigationType, bool isMainFrame) override {
+        const QString scheme = url.scheme();
+        if (scheme == "mailto" || scheme == "tel")
+            openOutside(url);
+        // Any other scheme that is accepted in a frame, the engine leaves to the desktop too.
+        return mirovo::isWebUrl(url) || (!isMainFrame && (scheme == "about" || scheme == "blob" || scheme == "data"));
+    }
+};
+
+} // namespace
+
+WebView::WebView() : _pages(new QObject(this)) {
+    setPage(makePage());
+    setContextMenuPolicy(Qt::NoContextMenu);
+}
+
+WebView::~WebView() {
+    // What a page asks stands in a dialog on the stack, which the view must not delete, and the page has to outlive it.
+    for (QDialog* question : findChildren<QDialog*>()) {
+        question->setParent(nullptr);
+        _pages->setParent(nullptr);
+        connect(question, &QObject::destroyed, _pages, &QObject::deleteLater);
+        question->reject();
+    }
+}
+
+QWebEnginePage* WebView::makePage() {
+    auto* page = new WebPage(_pages);
+    connect(page, &QWebEnginePage::newWindowRequested, this, [this, page](QWebEngineNewWindowRequest& request) {
+        // Only what the user sees may open another, or a script behind it could do so without end.
+        if (page != this->page())
+            return;
+        if (_next)
+            _next->deleteLater();
+        _next = makePage();
+        request.openIn(_next);
+    });
+    // Every page that arrives has a title, if only its address.
+    connect(page, &QWebEnginePage::titleChanged, this, [this, page] {
+        if (page == _next)
+            showWhenLoaded(page);
+    });
+    connect(page, &QWebEnginePage::windowCloseRequested, this, [this, page] { close(page); });
+    return page;
+}
+
+void WebView::showWhenLoaded(QWebEnginePage* window) {
+    // Qt 6.4 crashes when it paints a window whose empty first page was only written into. A script can give such a
+    // page any title and web address, but no record of a load.
+    window->runJavaScript("performance.getEntriesByType('navigation').length", QWebEngineScript::ApplicationWorld,
+                          [this, window](const QVariant& loads) {
+                              if (loads.toInt() == 0 || window != _next || !mirovo::isWebUrl(window->url()))
+                                  return;
+                              if (_previous)
+                                  _previous->deleteLater();
+                              _previous = page();
+                              setPage(std::exchange(_next, nullptr));
+                          });
+}
+
+void WebView::close(QWebEnginePage* window) {
+    if (window == page() && _previous)
+        setPage(std::exchange(_previous, nullptr));
+    else if (window == _next)
+        _next = nullptr;
+    else
+        return;
+    window->deleteLater();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QPointer>
+#include <QWebEngineView>
+
+/// Shows one web page at a time. A window that it opens is loaded unseen, and takes its place once it has arrived. The
+/// page before stays behind it: its script may still have to send the new window on its way, as to a payment, and it
+/// comes back when that window closes itself.
+class WebView : public QWebEngineView {
+public:
+    WebView();
+    ~WebView() override;
+
+private:
+    QWebEnginePage* makePage();
+    void showWhenLoaded(QWebEnginePage* window);
+    void close(QWebEnginePage* window);
+
+    /// Owns the pages. The engine's view would delete its own as soon as it shows another.
+    QObject* const _pages;
+    QPointer<QWebEnginePage> _previous;
+    /// The window that is on its way. A newer one takes its place.
+    QPointer<QWebEnginePage> _next;
+};
