@@ -15,6 +15,8 @@ namespace mirovo {
 namespace {
 
 constexpr auto LongestClockSilence = 3s;
+/// Of a member. Each is told what the member is, and anybody may log in under their name.
+constexpr qsizetype MostConnections = 4;
 /// The cloud may never answer, and the user can't leave a room that is still being entered.
 constexpr auto LongestEntry = 1min;
 
@@ -215,6 +217,8 @@ void BaseRoomService::onSocketMember(const QString& userId, const QString& socke
         return _visit->latecomers.onLogin(userId, socketId);
     known->socketIds.removeAll(socketId);
     known->socketIds << socketId;
+    if (known->socketIds.size() > MostConnections)
+        known->socketIds.removeAt(1); // The first was there before a flood of logins.
     tellHowThingsStand(known);
 }
 
@@ -314,7 +318,7 @@ void BaseRoomService::receive(const Ref<RoomMessage>& message) {
         onSocketMember(message->fromSocketName, message->fromSocketId);
     else if (message->type == "logout" && sender)
         sender->socketIds.removeAll(message->fromSocketId);
-    if (message->isHostAction() && !isHost(message->fromSocketName))
+    if (!sender || (message->isHostAction() && !isHost(message->fromSocketName)))
         return;
     if (handleMessage(*message))
         onReceiveMessageSig.send(message);

@@ -7,12 +7,15 @@ namespace mirovo {
 
 namespace {
 
-constexpr auto RetryDelay = 10s;
+constexpr auto RestAfterStrangers = 10s;
+/// Longer than any user id.
+constexpr qsizetype LongestName = 64;
+constexpr std::size_t MostNames = 10'000;
 
 } // namespace
 
 void Latecomers::onLogin(const QString& userId, const QString& socketId) {
-    if (_strangers.contains(userId))
+    if (userId.size() > LongestName || socketId.size() > LongestName || _unknown.size() >= MostNames)
         return;
     _unknown[userId] = socketId;
     ask();
@@ -22,31 +25,31 @@ void Latecomers::ask() {
     if (_isAsking || _unknown.empty())
         return;
     _isAsking = true;
-    const auto goOn = [this] {
-        _isAsking = false;
-        ask();
+    const auto askAgainAfter = [this](MainQueue::Duration delay) {
+        MainQueue::after(_bag, delay, [this] {
+            _isAsking = false;
+            ask();
+        });
     };
     const SocketIds asked = std::exchange(_unknown, {});
-    const auto askAgainLater = [this, asked, goOn] {
+    const auto tryLater = [this, asked, askAgainAfter] {
         _unknown.insert(asked.begin(), asked.end());
-        MainQueue::after(_bag, RetryDelay, goOn);
+        askAgainAfter(RestAfterStrangers);
     };
     const auto isLoggedIn = ModelCenter::sharedCenter().loginUser() != nullptr;
     (isLoggedIn ? Room::roomInfo(_orderId) : Signal<Ref<Room>>::empty())
-        .onSuccess(goOn)
-        .onEmpty(askAgainLater)
-        .onError(askAgainLater)
-        .subscribe(_bag, [this, asked](const Ref<Room>& present) { onAnswer(asked, present->buyer()); });
-}
-
-void Latecomers::onAnswer(const SocketIds& asked, const Refs<User>& booked) {
-    for (const auto& [userId, socketId] : asked) {
-        const auto found = std::ranges::find(booked, userId, [](const Ref<User>& user) { return user->userId(); });
-        if (found == booked.end())
-            _strangers.insert(userId);
-        else
-            _guests.send({*found, socketId});
-    }
+        .onEmpty(tryLater)
+        .onError(tryLater)
+        .subscribe(_bag, [this, asked, askAgainAfter](const Ref<Room>& present) {
+            std::vector<Guest> found;
+            for (const Ref<User>& user : present->buyer()) {
+                if (const auto login = asked.find(user->userId()); login != asked.end())
+                    found.push_back({user, login->second});
+            }
+            askAgainAfter(found.empty() ? RestAfterStrangers : 0ms);
+            for (const Guest& guest : found)
+                _guests.send(guest);
+        });
 }
 
 } // namespace mirovo

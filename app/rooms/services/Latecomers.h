@@ -3,14 +3,13 @@
 #include "app/data/Room.h"
 
 #include <map>
-#include <set>
 
 namespace mirovo {
 
 /// Finds out about those on the room socket whom the room's record doesn't name. Places are sold until the meeting
-/// begins, so they may have booked since. They may also be anybody, since the socket's login proves nobody's name: so
-/// there is one question at a time, and none twice for a name without a booking. A question that got no answer, or that
-/// nobody is logged in to ask, comes again later.
+/// begins, so they may have booked since. They may also be anybody, since the socket's login proves nobody's name: so a
+/// question is about all who have come meanwhile, and after one that found nobody the next waits ten seconds. One that
+/// got no answer, or that nobody is logged in to ask, comes again then.
 class Latecomers {
 public:
     struct Guest {
@@ -28,12 +27,10 @@ private:
     using SocketIds = std::map<QString, QString>;
 
     void ask();
-    void onAnswer(const SocketIds& asked, const Refs<User>& booked);
 
     const QString _orderId;
     /// By user id.
     SocketIds _unknown;
-    std::set<QString> _strangers;
     bool _isAsking = false;
     Subject<Guest> _guests;
     DisposeBag _bag;

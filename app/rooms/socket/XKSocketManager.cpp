@@ -1,9 +1,11 @@
 #include "app/rooms/socket/XKSocketManager.h"
 
 #include "app/base/Combine.h"
+#include "app/base/Mapper.h"
 #include "app/base/Settings.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "app/rooms/RoomLog.h"
+#include "app/rooms/model/RoomMessage.h"
 #include "app/rooms/socket/FirstConnection.h"
 
 #include <QJsonDocument>
@@ -11,6 +13,8 @@
 
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+
+#include <set>
 
 namespace mirovo {
 
@@ -22,6 +26,14 @@ constexpr auto RouteInterval = 1s;
 constexpr auto LookupPatience = 250ms;
 constexpr std::chrono::seconds ProbeInterval = 2s;
 constexpr std::chrono::milliseconds LongestSilence = 10s;
+/// In bytes, some 150 messages. The main loop does everything else between two pieces.
+constexpr qint64 PieceSize = 32 << 10;
+/// So many messages within a second: more than in any meeting, also when all come back at once.
+constexpr qsizetype FloodCount = 50;
+constexpr auto FloodRest = 50ms;
+constexpr auto LongestLag = 2s;
+/// Behind more than this, an echo may come too late.
+constexpr auto LongestLagOfEcho = 200ms;
 
 QString serverHost() {
     const QString host = Settings::value(Settings::RoomHost);
@@ -45,12 +57,29 @@ void failWhenUnanswered(QTcpSocket& socket) {
     set(TCP_USER_TIMEOUT, LongestSilence.count());
 }
 
+/// Of what one connection has said alike, leaves only the last: heard twice, a message changes nothing.
+void dropRepeated(std::vector<QJsonObject>& messages) {
+    constexpr int Unknown = int(RoomAction::DisableVideo) + 1;
+    std::set<std::tuple<QString, QString, int>> later;
+    const auto isRepeated = [&](const QJsonObject& message) {
+        const QString connection = textOf(message["from_client_id"]) + textOf(message["client_id"]);
+        const int action = std::clamp(numberOf(message["content"]["action"]).toInt(), 0, Unknown);
+        return !later.emplace(textOf(message["type"]), connection, action).second;
+    };
+    messages.erase(messages.begin(), std::remove_if(messages.rbegin(), messages.rend(), isRepeated).base());
+}
+
 } // namespace
 
 XKSocketManager& XKSocketManager::sharedInstance() {
     // Never destroyed, like the ModelCenter.
     static auto* manager = new XKSocketManager;
     return *manager;
+}
+
+XKSocketManager::XKSocketManager() {
+    _rest.setSingleShot(true);
+    _rest.callOnTimeout([this] { handleReadData(); });
 }
 
 XKSocketManager::~XKSocketManager() {
@@ -60,6 +89,8 @@ XKSocketManager::~XKSocketManager() {
 void XKSocketManager::sendOperation(const QJsonObject& message) {
     // On a dead connection it would be lost.
     followRoute();
+    if (hasLaggedFor(LongestLagOfEcho))
+        reconnectAtOnce();
     if (_status == Status::Disconnected)
         reconnectionSocket();
     write(message);
@@ -129,6 +160,7 @@ void XKSocketManager::onConnected(const std::shared_ptr<QTcpSocket>& socket) {
     QObject::connect(_socket.get(), &QTcpSocket::readyRead, [this] { handleReadData(); });
     QObject::connect(_socket.get(), &QTcpSocket::errorOccurred, [this] { onDisconnected(); });
     _socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    _socket->setReadBufferSize(2 * PieceSize);
     failWhenUnanswered(*_socket);
     if (_login)
         write(*_login);
@@ -151,27 +183,66 @@ void XKSocketManager::followRoute() {
     if (change == RouteWatch::Change::Moved ||
         (change == RouteWatch::Change::Restored && _status == Status::Connecting)) {
         logRoom("the way to the server has changed");
-        closeSocket();
-        reconnectionSocket();
+        reconnectAtOnce();
     }
 }
 
+void XKSocketManager::reconnectAtOnce() {
+    closeSocket();
+    reconnectionSocket();
+}
+
+/// Anybody may send anything here, so a flood gets only a share of the main thread. A phone that can't keep up with it
+/// connects anew, since a login tells how things stand.
 void XKSocketManager::handleReadData() {
-    const std::shared_ptr<QTcpSocket> reading = _socket;
-    for (const std::string& text : _framer.feed(_socket->readAll().toStdString())) {
+    if (_rest.isActive() || _socket->bytesAvailable() == 0)
+        return;
+    std::vector<QJsonObject> messages;
+    for (const std::string& text : _framer.feed(_socket->read(PieceSize).toStdString())) {
         const QByteArray bytes = QByteArray::fromStdString(text);
         logRoom("Receive json = %1", bytes);
         if (const QJsonDocument document = QJsonDocument::fromJson(bytes); document.isObject())
-            _operations.send(document.object());
+            messages.push_back(document.object());
+    }
+    const bool isFlood = isFloodWith(std::ssize(messages));
+    if (isFlood)
+        dropRepeated(messages);
+    const std::shared_ptr<QTcpSocket> reading = _socket;
+    for (const QJsonObject& message : messages) {
+        _operations.send(message);
         if (_socket != reading)
             return;
     }
     if (_framer.hasOverflowed())
-        onDisconnected();
+        return onDisconnected();
+    if (_socket->bytesAvailable() == 0)
+        _lagsSince.reset();
+    else if (!_lagsSince)
+        _lagsSince = MainQueue::steadyNow();
+    if (hasLaggedFor(LongestLag))
+        reconnectAtOnce();
+    else
+        _rest.start(isFlood && !messages.empty() ? FloodRest : 0ms);
+}
+
+bool XKSocketManager::hasLaggedFor(MainQueue::Duration time) const {
+    return _lagsSince && MainQueue::steadyNow() - *_lagsSince >= time;
+}
+
+bool XKSocketManager::isFloodWith(qsizetype count) {
+    if (const auto now = MainQueue::steadyNow(); now - _secondBegan >= 1s) {
+        _wasFlood = _recentCount > FloodCount && now - _secondBegan < 2s;
+        _secondBegan = now;
+        _recentCount = 0;
+    }
+    _recentCount += count;
+    return _wasFlood || _recentCount > FloodCount;
 }
 
 void XKSocketManager::closeSocket() {
     _status = Status::Disconnected;
+    _lagsSince.reset();
+    _rest.stop();
     _attempt.dispose();
     _routeTimer.dispose();
     _route.reset();

@@ -6,6 +6,7 @@
 #include "rtc/src/util/JsonFramer.h"
 
 #include <QJsonObject>
+#include <QTimer>
 
 #include <memory>
 #include <optional>
@@ -23,10 +24,10 @@ public:
     /// The app's. A test that plays several phones makes more.
     static XKSocketManager& sharedInstance();
 
-    XKSocketManager() = default;
+    XKSocketManager();
     ~XKSocketManager();
 
-    /// Every object that arrives, in order.
+    /// The objects that arrive, in order; in a flood without those that a later one replaces.
     Signal<QJsonObject> operationSignal() const { return _operations; }
     Status socketStatus() const { return _status; }
 
@@ -45,7 +46,12 @@ private:
     void onConnected(const std::shared_ptr<QTcpSocket>& socket);
     void onDisconnected();
     void followRoute();
+    void reconnectAtOnce();
     void handleReadData();
+    /// Whether that many more messages are part of a flood.
+    bool isFloodWith(qsizetype count);
+    /// Whether there has always been more to read for that long.
+    bool hasLaggedFor(MainQueue::Duration time) const;
     void closeSocket();
 
     std::shared_ptr<QTcpSocket> _socket;
@@ -53,6 +59,13 @@ private:
     /// What follows the login on the connection that is being opened.
     QByteArray _unsent;
     rtc::JsonFramer _framer;
+    /// In real time, as it spares the processor.
+    QTimer _rest;
+    MainQueue::Duration _secondBegan{};
+    qsizetype _recentCount = 0; ///< in this second
+    bool _wasFlood = false;     ///< in the second before
+    /// Since then something was left unread each time.
+    std::optional<MainQueue::Duration> _lagsSince;
     std::optional<QJsonObject> _login;
     quint64 _loginCount = 0;
     Subject<QJsonObject> _operations;

@@ -378,23 +378,41 @@ TEST_F(Meeting, AGuestBeforeTheHostLeavesTheLoginToTheirOtherPhone) {
     EXPECT_EQ(stack.loginCount, 0);
 }
 
-TEST_F(Meeting, StrangersOnTheSocketAreAskedAboutTogetherAndOnce) {
+TEST_F(Meeting, StrangersOnTheSocketAreAskedAboutTogetherAndSeldom) {
     enterBoth();
     api.clearRequests();
-    api.misbehave(RoomPath, peers::Fault::hold());
     std::vector<std::unique_ptr<SocketPeer>> strangers;
-    for (int number = 0; number < 10; ++number)
-        strangers.push_back(std::make_unique<SocketPeer>(MeetingSlotId, QString("stranger %1").arg(number)));
+    const auto come = [&](int count) {
+        for (; count > 0; --count)
+            strangers.push_back(
+                std::make_unique<SocketPeer>(MeetingSlotId, QString("stranger %1").arg(strangers.size())));
+        user.settle();
+    };
     const auto questions = [&] { return api.requests(RoomPath).size(); };
+    come(1);
     EXPECT_TRUE(runUntil([&] { return questions() == 2; })) << "one of each phone";
-    api.behave();
+    user.settle();
+    come(5);
+    EXPECT_EQ(questions(), 2U);
+    clock.advance(10s);
     EXPECT_TRUE(runUntil([&] { return questions() == 4; }));
     user.settle();
-    strangers.clear();
-    SocketPeer again(MeetingSlotId, "stranger 5");
-    again.say(EndSpeak);
+    clock.advance(60s);
     user.settle();
     EXPECT_EQ(questions(), 4U);
+}
+
+TEST_F(Meeting, AGuestIsStillReachedAfterManyHaveLoggedInUnderTheirName) {
+    enterBoth();
+    std::vector<std::unique_ptr<SocketPeer>> forgers;
+    for (int number = 0; number < 10; ++number)
+        forgers.push_back(std::make_unique<SocketPeer>(MeetingSlotId, Guest.id));
+    user.settle();
+    EXPECT_EQ(guestAtHost()->socketIds.size(), 4);
+    forgers.clear();
+    EXPECT_TRUE(runUntil([&] { return guestAtHost()->socketIds.size() == 1; }));
+    valueOf(host->agreeSpeakFor(guestAtHost()));
+    EXPECT_TRUE(becomes(SpeakState::Speaking));
 }
 
 TEST_F(Meeting, AGuestWhoHasBookedSinceTheOthersCameTakesPartToo) {
