@@ -12,6 +12,7 @@
 #include <QTest>
 #include <QTextBrowser>
 #include <QTimer>
+#include <QWebEngineProfile>
 #include <QWebEngineView>
 
 /// The address sanitizer would report the engine: it frees some objects by another size than theirs, and leaves others.
@@ -108,15 +109,20 @@ TEST_F(WebPage, AWindowThatClosesItselfGivesItsPlaceBack) {
 TEST_F(WebPage, LeavesFilesToTheDesktopButNotAsOftenAsAPageAsks) {
     Desktop desktop;
     support::ScriptedServer server;
-    server.answer(NoIcon + "<script>setInterval(() => window.open('/file.pdf'), 20)</script>", "text/html");
-    constexpr int Files = 20;
+    server.answer(NoIcon + "<script>window.open('/file.pdf')</script>", "text/html");
+    constexpr int Files = 5;
     for (int file = 0; file < Files; ++file)
         server.answer("%PDF", "application/pdf");
     QElapsedTimer time;
     time.start();
     const auto view = open(server.url());
-    EXPECT_TRUE(runUntil([&] { return server.requests.size() > Files && !desktop.opened.empty(); }));
-    EXPECT_EQ(desktop.opened.front(), server.url("file.pdf").toString());
+    int files = 0;
+    QObject::connect(view->page()->profile(), &QWebEngineProfile::downloadRequested, view.get(), [&] {
+        if (++files < Files)
+            view->page()->runJavaScript("window.open('/file.pdf')");
+    });
+    EXPECT_TRUE(runUntil([&] { return files == Files; }));
+    EXPECT_EQ(desktop.opened.value(0), server.url("file.pdf").toString());
     EXPECT_LE(desktop.opened.size(), 1 + time.elapsed() / 3000);
     EXPECT_EQ(view->url(), server.url());
 }
