@@ -212,9 +212,10 @@ void Exchange::send() {
             [this] { _next = MainQueue::after(0s, [this] { finish(); }); });
     if (_firstFailure) {
         // Without any network, the question for a name can go on for long.
-        _lookupLimit = MainQueue::after(RetryTime, [this] { giveUp(*_reply); });
-        for (const auto found : {&QNetworkReply::socketStartedConnecting, &QNetworkReply::requestSent})
-            connect(_reply, found, this, [this] { _lookupLimit.dispose(); });
+        _lookupLimit = MainQueue::after(RetryTime, [this] {
+            if (!_connections->haveFoundServer())
+                giveUp(*_reply);
+        });
     }
     // To the user, what is wrong with the service's settings looks like a bad network.
     connect(_reply, &QNetworkReply::sslErrors, this, &Exchange::explainRefusal);

@@ -9,6 +9,8 @@
 
 #include <QTcpSocket>
 
+#include <deque>
+
 namespace mirovo {
 namespace {
 
@@ -168,6 +170,25 @@ TEST_F(HttpMove, WhatFindsNoNameOrNoRouteIsSentAgainForThreeSeconds) {
         EXPECT_TRUE(runUntil([&] { return page.completed && form.completed; }));
         EXPECT_EQ(std::ranges::count(server.requests, "POST /", &ScriptedServer::Request::line), 1);
     }
+}
+
+TEST_F(HttpMove, WhatIsSentAgainMayHaveToWaitForOthers) {
+    QUrl named = server.url();
+    named.setHost("service.test");
+    setHost("service.test", {});
+    std::deque<Recorder<http::Reply>> forms;
+    for (int i = 0; i < 7; ++i)
+        forms.emplace_back(http::transfer(post(named)));
+    http::Request hurried = post(named);
+    hurried.timeout = 1s;
+    errorOf(http::transfer(hurried));
+
+    setHost("service.test", {"127.0.0.1"});
+    clock.advance(1s);
+    // More connections than these aren't opened.
+    ASSERT_TRUE(runUntil([&] { return server.requests.size() == 6; }));
+    clock.advance(20s);
+    EXPECT_TRUE(std::ranges::none_of(forms, &Recorder<http::Reply>::hasEnded));
 }
 
 } // namespace
