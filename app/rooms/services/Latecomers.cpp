@@ -31,19 +31,19 @@ void Latecomers::ask() {
             ask();
         });
     };
-    const SocketIds asked = std::exchange(_unknown, {});
-    const auto tryLater = [this, asked, askAgainAfter] {
-        _unknown.insert(asked.begin(), asked.end());
+    _asked = std::exchange(_unknown, {});
+    const auto tryLater = [this, askAgainAfter] {
+        _unknown.merge(_asked);
         askAgainAfter(RestAfterStrangers);
     };
     const auto isLoggedIn = ModelCenter::sharedCenter().loginUser() != nullptr;
     (isLoggedIn ? Room::roomInfo(_orderId) : Signal<Ref<Room>>::empty())
         .onEmpty(tryLater)
         .onError(tryLater)
-        .subscribe(_bag, [this, asked, askAgainAfter](const Ref<Room>& present) {
+        .subscribe(_bag, [this, askAgainAfter](const Ref<Room>& present) {
             std::vector<Guest> found;
             for (const Ref<User>& user : present->buyer()) {
-                if (const auto login = asked.find(user->userId()); login != asked.end())
+                if (const auto login = _asked.find(user->userId()); login != _asked.end())
                     found.push_back({user, login->second});
             }
             askAgainAfter(found.empty() ? RestAfterStrangers : 0ms);

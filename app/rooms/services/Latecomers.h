@@ -31,6 +31,7 @@ private:
     const QString _orderId;
     /// By user id.
     SocketIds _unknown;
+    SocketIds _asked;
     bool _isAsking = false;
     Subject<Guest> _guests;
     DisposeBag _bag;

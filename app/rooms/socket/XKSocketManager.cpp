@@ -57,14 +57,16 @@ void failWhenUnanswered(QTcpSocket& socket) {
     set(TCP_USER_TIMEOUT, LongestSilence.count());
 }
 
-/// Of what one connection has said alike, leaves only the last: heard twice, a message changes nothing.
+/// Of what one connection has said alike, leaves only the last, since a message that is heard twice changes nothing. Of
+/// its logins and logouts too.
 void dropRepeated(std::vector<QJsonObject>& messages) {
-    constexpr int Unknown = int(RoomAction::DisableVideo) + 1;
-    std::set<std::tuple<QString, QString, int>> later;
+    constexpr int UnknownAction = int(RoomAction::DisableVideo) + 1;
+    std::set<std::pair<QString, int>> later;
     const auto isRepeated = [&](const QJsonObject& message) {
         const QString connection = textOf(message["from_client_id"]) + textOf(message["client_id"]);
-        const int action = std::clamp(numberOf(message["content"]["action"]).toInt(), 0, Unknown);
-        return !later.emplace(textOf(message["type"]), connection, action).second;
+        const int action = std::clamp(numberOf(message["content"]["action"]).toInt(), 0, UnknownAction);
+        const bool isNew = later.emplace(connection, message["type"] == "say" ? action : -1).second;
+        return !isNew && !message.contains("client_list");
     };
     messages.erase(messages.begin(), std::remove_if(messages.rbegin(), messages.rend(), isRepeated).base());
 }
