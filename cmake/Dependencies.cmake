@@ -40,6 +40,10 @@ if(MIROVO_TESTS)
     find_package(GTest REQUIRED CONFIG)
 endif()
 
+if(MIROVO_FUZZ)
+    find_package(Qt6 6.4 REQUIRED COMPONENTS Core)
+endif()
+
 if(MIROVO_APP)
     find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Network Svg Test UiTools WebEngineWidgets Widgets)
     pkg_check_modules(Gio REQUIRED IMPORTED_TARGET gio-2.0)
