@@ -318,7 +318,7 @@ void BaseRoomService::receive(const Ref<RoomMessage>& message) {
         onSocketMember(message->fromSocketName, message->fromSocketId);
     else if (message->type == "logout" && sender)
         sender->socketIds.removeAll(message->fromSocketId);
-    if (!sender || (message->isHostAction() && !isHost(message->fromSocketName)))
+    if (message->isHostAction() && !isHost(message->fromSocketName))
         return;
     if (handleMessage(*message))
         onReceiveMessageSig.send(message);
