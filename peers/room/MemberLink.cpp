@@ -62,10 +62,12 @@ void MemberLink::sendMedia(const QodHeader& header, rtc::ByteSpan payload) {
     _session.BuildQODheaderAndSend(header.senderIndex, header.layerId, header.type, header.flagByte, payload);
     if (header.type != PacketType::Audio)
         return;
+    const RemoteReport report = _session.GetRemoteReport();
     const size_t copies = _soundCopies.count(payload.size(), {.lossPercent = 100 * _missedShare,
                                                               .sent = _session.GetSendRate(),
                                                               .limit = _down.rate(),
-                                                              .roundTrip = _session.GetRtt().last});
+                                                              .roundTrip = report.rtt.last,
+                                                              .transit = report.transitMs});
     for (const Ms after : std::span(SoundCopiesAfterMs).first(copies))
         _waitingCopies.emplace(rtc::monotonicMs() + after - TickMs / 2,
                                SoundCopy{header, {payload.begin(), payload.end()}});

@@ -116,6 +116,8 @@ struct RemoteReport {
     ReportBlock block;
     uint32_t averageJitterMs = 0;
     RoundTrip rtt;
+    /// How long a report of ours took to the peer, off by the difference between the two clocks.
+    int32_t transitMs = 0;
 };
 
 /// What we last reported of the peer's packets.

@@ -1,5 +1,7 @@
 #include "rtc/src/client/qod/QodcReceiver.h"
 
+#include "rtc/src/toolbox/Sequence.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -26,6 +28,9 @@ std::optional<uint8_t> QodcReceiver::onReportBlock(const ReportBlock& block, std
     _report.averageJitterMs = _jitter.value();
     if (reportSent)
         addRoundTrip(now - block.delaySinceLastSenderReport - *reportSent);
+    if (_senderReport)
+        _report.transitMs =
+            wrappingDistance(_senderReport->wall - block.delaySinceLastSenderReport, block.lastSenderReport);
 
     if (_lossSample && now - _lossSample->time <= LossInterval)
         return std::nullopt;

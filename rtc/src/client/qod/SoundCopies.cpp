@@ -9,7 +9,7 @@ constexpr Ms CopyAfterLossMs = 10'000;
 /// From here on each packet gets one more copy.
 constexpr double HeavyLossPercent = 10;
 
-/// So far above the least of the last minutes, a round trip tells of a queue.
+/// A report that takes so much longer than the quickest of the last minutes tells of a queue.
 constexpr Ms QueueMs = 100;
 constexpr Ms PeriodMs = 120'000;
 /// Longer than a report is late that a link has held up for a moment.
@@ -23,6 +23,8 @@ constexpr Ms DrainMs = 2000;
 constexpr Ms TryMoreMs = 30'000;
 /// A queue that drains becomes shorter by more than this meanwhile.
 constexpr Ms UnchangedMs = 50;
+/// More than this times the sound is sent only when there are pictures too.
+constexpr double SoundAlone = 1.5;
 
 /// Limits don't fall below 64 kbit/s, so a link with so low a limit may carry less. If its round trip is long too, its
 /// queue may have been full ever since the first one was measured.
@@ -45,34 +47,33 @@ size_t SoundCopies::count(size_t packetLength, const Link& link) {
     return _last;
 }
 
-bool SoundCopies::isMostlySound(uint32_t sent) const {
-    return sent < std::max(MostWithCopies, 2 * 8 * _soundBytes.perSecond(monotonicTime()));
+double SoundCopies::soundRate() const {
+    return 8 * _soundBytes.perSecond(monotonicTime());
 }
 
 void SoundCopies::adaptMost(const Link& link) {
-    if (isQueueing(link.roundTrip) && isMostlySound(link.sent)) {
+    const bool isMostlySound = link.sent < std::max(MostWithCopies, 2 * soundRate());
+    if (link.roundTrip > 0 && isQueueing(link.transit) && isMostlySound) {
         if (!_sinceChange.restartAfter(DrainMs + link.roundTrip))
             return;
         const bool hadNone = _most == 0;
         _most = std::max<size_t>(_last, 1) - 1;
-        // It stayed as long without any copies, so they hadn't made it: the network is another one.
-        if (hadNone && link.roundTrip + UnchangedMs >= _roundTripBefore) {
-            _least = {link.roundTrip, link.roundTrip};
+        // It stayed as long without any copies or pictures, so they hadn't made it: the network is another one.
+        if (hadNone && link.sent < SoundAlone * soundRate() && link.transit + UnchangedMs >= _transitBefore) {
+            _leastTransit = {link.transit, link.transit};
             _most = SoundCopiesAfterMs.size();
         }
-        _roundTripBefore = link.roundTrip;
+        _transitBefore = link.transit;
     } else if (_most < SoundCopiesAfterMs.size() && _sinceChange.restartAfter(TryMoreMs)) {
         ++_most;
     }
 }
 
-bool SoundCopies::isQueueing(Ms roundTrip) {
-    if (roundTrip == 0)
-        return false;
+bool SoundCopies::isQueueing(Ms transit) {
     if (_sincePeriod.restartAfter(PeriodMs))
-        _least = {roundTrip, _least[0] == 0 ? roundTrip : _least[0]};
-    _least[0] = std::min(_least[0], roundTrip);
-    if (roundTrip <= std::min(_least[0], _least[1]) + QueueMs)
+        _leastTransit = {transit, _leastTransit[0]};
+    _leastTransit[0] = std::min(_leastTransit[0], transit);
+    if (transit <= std::min(_leastTransit[0], _leastTransit[1]) + QueueMs)
         _sinceQueueing.reset();
     else if (!_sinceQueueing)
         _sinceQueueing.emplace();

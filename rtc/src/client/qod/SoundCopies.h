@@ -16,7 +16,7 @@ inline constexpr std::array<Ms, 3> SoundCopiesAfterMs{20, 10, 30};
 
 /// Decides how many copies each packet of sound gets, for either end of a session. Copies hide what a link loses. On a
 /// link that has no room for them they fill its queue and keep it full: the sound is late, and what overflows passes
-/// for more loss. So there are fewer while the round trip tells of a queue that they may have made.
+/// for more loss. So there are fewer while reports are late on this way, by a queue that they may have made.
 class SoundCopies {
 public:
     /// What one end knows of its way to the other.
@@ -28,6 +28,8 @@ public:
         uint32_t limit = 0;
         /// The newest one; 0 until one is known.
         Ms roundTrip = 0;
+        /// Of the newest report, off by the difference between the two clocks.
+        Ms transit = 0;
     };
 
     void onLoss() { _sinceLoss.restart(); }
@@ -37,21 +39,21 @@ public:
     size_t count(size_t packetLength, const Link& link);
 
 private:
-    bool isQueueing(Ms roundTrip);
-    bool isMostlySound(uint32_t sent) const;
+    bool isQueueing(Ms transit);
+    /// In bit/s, with the copies.
+    double soundRate() const;
     void adaptMost(const Link& link);
 
     Stopwatch _sinceLoss = Stopwatch::due();
-    /// With the copies.
     RateWindow _soundBytes{std::chrono::seconds(2)};
     size_t _last = 0;
     /// As many as the link has shown to bear.
     size_t _most = SoundCopiesAfterMs.size();
     Stopwatch _sinceChange = Stopwatch::due();
     /// At that change.
-    Ms _roundTripBefore = 0;
-    /// The least round trips of this and of the last period, the newest first.
-    std::array<Ms, 2> _least{};
+    Ms _transitBefore = 0;
+    /// Of this and of the last period, the newest first.
+    std::array<Ms, 2> _leastTransit{INT32_MAX, INT32_MAX};
     Stopwatch _sincePeriod = Stopwatch::due();
     std::optional<Stopwatch> _sinceQueueing;
 };

@@ -22,9 +22,10 @@ TEST(SoundCopies, OnlyAQueueThatTheyMayHaveMadeTakesThemAway) {
         }
         return count;
     };
-    constexpr SoundCopies::Link Lossy{.lossPercent = 15, .sent = 80'000, .limit = 3'000'000, .roundTrip = 50};
+    constexpr SoundCopies::Link Lossy{
+        .lossPercent = 15, .sent = 80'000, .limit = 3'000'000, .roundTrip = 50, .transit = -900};
     SoundCopies::Link queueing = Lossy;
-    queueing.roundTrip = 200;
+    queueing.transit += 150;
 
     SoundCopies copies;
     EXPECT_EQ(countAfter(copies, 5s, Lossy), 3);
@@ -45,8 +46,10 @@ TEST(SoundCopies, OnlyAQueueThatTheyMayHaveMadeTakesThemAway) {
     SoundCopies afterAMoveToAFartherNetwork;
     countAfter(afterAMoveToAFartherNetwork, 60s, Lossy);
     SoundCopies::Link farther = Lossy;
-    farther.roundTrip = 200;
-    EXPECT_EQ(countAfter(afterAMoveToAFartherNetwork, 5s, farther), 0);
+    farther.transit += 150;
+    farther.sent = 60'000;
+    EXPECT_EQ(countAfter(afterAMoveToAFartherNetwork, 20s, farther), 0) << "a small picture may fill the queue";
+    farther.sent = 17'000;
     EXPECT_EQ(countAfter(afterAMoveToAFartherNetwork, 5s, farther), 3);
 
     SoundCopies onALinkThatIsFullFromTheStart;

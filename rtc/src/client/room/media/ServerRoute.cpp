@@ -55,7 +55,8 @@ void ServerRoute::protectSound(const QodHeader& header, rtc::ByteSpan payload) {
     const size_t copies = _soundCopies.count(payload.size(), {.lossPercent = double(_adaptation.lossPercent),
                                                               .sent = _session->GetSendRate(),
                                                               .limit = _adaptation.upBitrate,
-                                                              .roundTrip = report.rtt.last});
+                                                              .roundTrip = report.rtt.last,
+                                                              .transit = report.transitMs});
     if (copies == 0)
         return;
     const auto sendAgain = [weak = std::weak_ptr(_session), header, copy = rtc::Bytes(payload.begin(), payload.end())] {
