@@ -11,12 +11,15 @@ constexpr int64_t IntervalMs = 600;
 /// than the lowest limit may be full for half a minute.
 constexpr size_t KeptIntervals = 200;
 constexpr int LossIntervals = 3;
+constexpr size_t ArrivalIntervals = 3;
 
 constexpr int64_t StandingQueueMs = 120;
 /// From one report to the next. The packets that a stall has held back come all at once.
 constexpr int64_t StandingForMs = 150;
 /// Of what arrived when a queue was noticed.
 constexpr double MuchLess = 0.7;
+/// Than the least that has arrived since then.
+constexpr double MuchMore = 2;
 /// Somebody else's transfer may end at any time.
 constexpr int64_t OthersQueueMs = 10'000;
 constexpr int HeavyLossPercent = 20;
@@ -44,7 +47,7 @@ constexpr size_t ShortQueueIntervals = 4;
 
 void RateLimit::addBytes(int64_t bytes, int64_t reportedMs) {
     _current.bytes += bytes;
-    _current.reportedMs += reportedMs;
+    _current.timeMs += reportedMs;
 }
 
 void RateLimit::addPackets(int64_t expected, int64_t lost) {
@@ -122,10 +125,11 @@ void RateLimit::learnOwnLoss() {
 RateLimit::QueueKind RateLimit::kindOfQueue(uint32_t belowArriving) const {
     if (!_queueStands)
         return QueueKind::None;
-    if (_past.front().leastDelay == UnknownDelay)
+    if (_past.front().leastDelay == UnknownDelay || _past.front().bytes == 0)
         return QueueKind::Unheard;
-    // The member's own is gone soon after much less is sent.
-    if (_queue && belowArriving < MuchLess * _queue->belowArriving)
+    // The member's own is gone soon after much less is sent. And a link that now carries much more wasn't full before.
+    if (_queue &&
+        (belowArriving < MuchLess * _queue->belowArriving || arrivingLately() > MuchMore * _queue->leastArriving))
         return _past.front().leastDelay > _queue->delay - ShortQueueMs ? QueueKind::LongerWay : QueueKind::Others;
     return isQueueOfOthers() ? QueueKind::StillOthers : QueueKind::Own;
 }
@@ -133,12 +137,14 @@ RateLimit::QueueKind RateLimit::kindOfQueue(uint32_t belowArriving) const {
 void RateLimit::followQueue(QueueKind kind, uint32_t belowArriving) {
     switch (kind) {
     case QueueKind::None:
-    case QueueKind::Unheard:
         return _queue.reset();
+    case QueueKind::Unheard:
+        return;
     case QueueKind::Own:
     case QueueKind::StillOthers:
         if (!_queue)
             _queue = {_newestDelay, belowArriving, _rate};
+        _queue->leastArriving = std::min(_queue->leastArriving, arrivingLately());
         return;
     case QueueKind::Others:
         _sinceQueueOfOthers.emplace();
@@ -155,10 +161,21 @@ void RateLimit::takeBackFall() {
     _queue.reset();
 }
 
-uint32_t RateLimit::belowArriving(int64_t intervalMs) const {
-    const Interval& last = _past.front();
-    const int64_t arriving = last.bytes * 8000 / (last.reportedMs > 0 ? last.reportedMs : intervalMs);
+uint32_t RateLimit::belowArriving() const {
+    const int64_t arriving = _past.front().bytes * 8000 / _past.front().timeMs;
     return uint32_t(Fall * double(std::min<int64_t>(arriving, _highest)));
+}
+
+uint32_t RateLimit::arrivingLately() const {
+    Interval sum;
+    for (size_t i = 0; i < std::min(_past.size(), ArrivalIntervals); ++i) {
+        // The next report tells of the time of one that is missing too.
+        if (_past[i].bytes == 0)
+            continue;
+        sum.bytes += _past[i].bytes;
+        sum.timeMs += _past[i].timeMs;
+    }
+    return uint32_t(sum.bytes * 8000 / std::max<int64_t>(sum.timeMs, 1));
 }
 
 // A picture that needs less than its share never tries the limit, which would climb far beyond the link unnoticed.
@@ -175,9 +192,11 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
     // Each millisecond that a queue grows is one of sound that has to be made up.
     if (!_sinceUpdate.restartAfter(_queueStands && _fresh > 0 ? IntervalMs / 2 : IntervalMs))
         return;
+    if (_current.timeMs <= 0)
+        _current.timeMs = intervalMs;
     _past.push_front(std::exchange(_current, {}));
     _past.resize(std::min(_past.size(), KeptIntervals));
-    const uint32_t arriving = belowArriving(intervalMs);
+    const uint32_t arriving = belowArriving();
     const QueueKind queue = kindOfQueue(arriving);
     _queueStands = _queueStands && queue != QueueKind::Unheard;
     _fresh = std::min(_fresh + 1, LossIntervals);
@@ -208,7 +227,8 @@ void RateLimit::update(std::optional<uint32_t> receiversEstimate) {
 void RateLimit::fallBelow(uint32_t arriving) {
     if (isQueueOfOthers())
         return;
-    _queue = {_newestDelay, uint32_t(Fall * arriving), _rate};
+    if (!_queue)
+        _queue = {_newestDelay, uint32_t(Fall * arriving), _rate};
     fallTo(uint32_t(MuchLess * arriving));
 }
 

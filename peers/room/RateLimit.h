@@ -44,7 +44,8 @@ private:
 
     struct Interval {
         int64_t bytes = 0;
-        int64_t reportedMs = 0;
+        /// In which they have arrived.
+        int64_t timeMs = 0;
         int64_t expected = 0;
         int64_t lost = 0;
         int32_t leastDelay = UnknownDelay;
@@ -64,7 +65,7 @@ private:
         Own,         ///< the only one that lowers the limit
         Others,      ///< changes when the member sends much less, but stands: another transfer takes what it is left
         StillOthers, ///< stands soon after another transfer was found
-        LongerWay,   ///< stays as long when the member sends much less: another network, farther away
+        LongerWay,   ///< stays as long when the member sends much less, or more: another network, farther away
         Unheard,     ///< in an outage nothing tells of it
     };
 
@@ -73,6 +74,8 @@ private:
         int32_t delay = 0;
         uint32_t belowArriving = 0;
         uint32_t rateBefore = 0;
+        /// In bit/s, since then.
+        uint32_t leastArriving = UINT32_MAX;
     };
 
     /// As if at least so many packets had been expected.
@@ -85,7 +88,9 @@ private:
     void followQueue(QueueKind kind, uint32_t belowArriving);
     void takeBackFall();
     /// The limit that a fall leads to.
-    uint32_t belowArriving(int64_t intervalMs) const;
+    uint32_t belowArriving() const;
+    /// In bit/s, over several intervals.
+    uint32_t arrivingLately() const;
     uint32_t ceiling() const;
     /// After every fall, whatever has caused it.
     void beginPause();

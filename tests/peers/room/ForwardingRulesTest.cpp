@@ -139,6 +139,23 @@ TEST(RateLimit, AQueueThatStaysWhenMuchLessIsSentDoesntCount) {
     EXPECT_LT(limitAfter(100), 500'000);
 }
 
+TEST(RateLimit, ALinkThatCarriesMuchMoreLaterWasntFullBefore) {
+    rtc::DrivenClock clock;
+    RateLimit limit(1'000'000);
+    for (int count = 0; count < 100; ++count) {
+        clock.advance(200ms);
+        limit.addBytes(count < 50 ? 500 : 1500);
+        limit.addDelay(count < 10 ? 0 : 200);
+        limit.update();
+        if (count == 20)
+            limit.fallBelow(20'000);
+        if (count == 49) {
+            EXPECT_EQ(limit.rate(), 64'000);
+        }
+    }
+    EXPECT_EQ(limit.rate(), 1'000'000);
+}
+
 TEST(RateLimit, AQueueThatStandsForHalfAMinuteIsStillOne) {
     rtc::DrivenClock clock;
     RateLimit limit(1'000'000);

@@ -179,6 +179,27 @@ TEST_F(Media, OnASlowLinkNoCopiesDelayTheSoundOnceALossIsOverOrTheCamerasAreOff)
     }
 }
 
+TEST_F(Media, OnAFartherNetworkThePictureIsSoonLargeAgainWhetherTheCamerasWereOnOrOff) {
+    ann.SubscribeVideos("r", {{"bob", 2, 14}});
+    for (const int fartherMs : {150, 300}) {
+        for (const bool wereOn : {true, false}) {
+            SCOPED_TRACE(std::to_string(fartherMs) + (wereOn ? " with cameras" : " without cameras"));
+            const peers::RoomLinkFaults near{.delayMs = 25};
+            const peers::RoomLinkFaults far{.delayMs = 25 + fartherMs};
+            meeting.server.setFaults("ann", {.up = near, .down = near});
+            meeting.run(30s);
+            setCameras(wereOn);
+            meeting.run(5s);
+            meeting.server.setFaults("ann", {.up = far, .down = far});
+            meeting.run(5s);
+            setCameras(true);
+            meeting.run(10s);
+            for (const Received& got : watch({picture(), ann.streams.video("bob")}))
+                EXPECT_GE(got.frames[2], 285);
+        }
+    }
+}
+
 TEST_F(Media, LossThatIsNotRepairedInTimeSwitchesProtectionOnAndOffAgain) {
     meeting.server.setFaults("ann", {.up = {.loss = 0.1, .delayMs = 450}, .down = {.delayMs = 450}});
     meeting.run(30s);
