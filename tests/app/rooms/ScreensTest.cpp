@@ -349,6 +349,19 @@ TEST_F(RoomScreens, AHandGoesDownAfterFiveMinutesAndMutingSurvivesMinimising) {
     EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
 }
 
+TEST_F(RoomScreens, TheHandOfAGuestWhoComesBackWithoutItGoesDownForTheHost) {
+    open(roomAs(Host));
+    // From another conference than ours.
+    SocketPeer(MeetingSlotId, Guest.id).say(RequestSpeak);
+    conference.add(Guest.id);
+    const SocketPeer nextVisit(MeetingSlotId, Guest.id);
+    const auto& hand = user.find<ImageView>("iconImages_0");
+    user.waitUntil([&] { return hand.isVisible(); }, "the hand");
+    user.settle();
+    user.wait(10s);
+    EXPECT_FALSE(hand.isVisible());
+}
+
 TEST_F(RoomScreens, ADoubleTapGivesTheFloorBackAndDoesNotAskForItAgain) {
     const auto host = openAsGuest();
     host->sayTo(Guest.id, RespondSpeak, 1);

@@ -32,8 +32,6 @@ private:
             backgroundView().setAvatarWithUrl(myself->iconUrl);
             myself->startRender(&backgroundView());
         }
-        // Who speaks or asks to.
-        service().onReceiveMessageSig.subscribe(bag(), [this] { setupRoomMembersInfo(); });
         setupRoomMembersInfo();
         sellerService().watchedGuest.signal().subscribe(bag(), [this](const Ref<RoomMember>& guest) { watch(guest); });
 
@@ -51,11 +49,13 @@ private:
         std::erase_if(_shownGuests, [this](const Ref<RoomMember>& member) {
             return !member->confInfo || member->userId == meeting().sellerId;
         });
+        _speakStates.clear();
         for (int slot = 0; slot < _avatarViews.size(); ++slot) {
             const bool isTaken = slot < std::ssize(_shownGuests);
             _avatarViews[slot]->setVisible(isTaken);
             if (isTaken)
-                displayGuest(slot, *_shownGuests[slot]);
+                _shownGuests[slot]->speakState.signal().subscribe(
+                    _speakStates, [this, slot] { displayGuest(slot, *_shownGuests[slot]); });
         }
     }
 
@@ -112,6 +112,7 @@ private:
     }
 
     Refs<RoomMember> _shownGuests;
+    DisposeBag _speakStates;
     Outlets<View> _avatarViews{this, "avatarViews"};
     Outlets<Button> _avatarBtns{this, "avatarBtns"};
     Outlets<Label> _nameLabels{this, "nameLabels"};
