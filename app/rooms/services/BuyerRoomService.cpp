@@ -37,7 +37,7 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 
 void BuyerRoomService::prepareRoom() {
     _saidState = SpeakState::None;
-    _isNoticed = false;
+    _isNoticed = _isClockRunning = false;
     _due = 0;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
@@ -147,16 +147,14 @@ BuyerRoomService::Echo BuyerRoomService::endSpeak() {
 }
 
 void BuyerRoomService::onClock(bool isRunning) {
-    if (_sendOnStartService && !isRunning)
-        _due = 0;
-    else if (_sendOnStartService && !_due)
-        _due = MTC_CONF_MEDIA_ALL;
+    if (std::exchange(_isClockRunning, isRunning) != isRunning && _sendOnStartService)
+        _due = isRunning ? uint32_t(MTC_CONF_MEDIA_ALL) : 0;
     sendWhatIsDue();
 }
 
 void BuyerRoomService::setDue(uint32_t media, bool isDue) {
     // In a meeting for two nothing is sent before the clock runs, whatever the host says.
-    if (!_sendOnStartService || _due)
+    if (!_sendOnStartService || _isClockRunning)
         _due = isDue ? _due | media : _due & ~media;
     sendWhatIsDue();
 }
@@ -226,16 +224,20 @@ void BuyerRoomService::checkOrderState() {
     _orderCheck = duringVisit(Order::getOrderStateWithId(orderId())).listen([this](const QJsonValue& order) {
         if (numberOf(order["status"]).toBool())
             onEnd(RoomAction::Stop);
-        else if (std::max(_offlineDuration, pauseDuration()) >= Schedule::LongestPause)
+        else
             checkPause();
     });
 }
 
-// A host whose app has died can't say that the pause has lasted too long, nor come back after it.
+// A host whose app has died can't say that the pause has lasted too long, nor come back after it. One of another make
+// doesn't repeat the word of a pause that is lost when our socket is down.
 void BuyerRoomService::checkPause() {
     Room::roomInfo(orderId()).subscribe(visitBag(), [this](const Ref<Room>& present) {
-        if (present->timeInfo() && present->timeInfo()->isPausedTooLong())
+        const Ref<Schedule> slot = present->timeInfo();
+        if (slot && slot->isPausedTooLong())
             onEnd(RoomAction::Timeout);
+        else if (slot && slot->isPaused() && isInMeeting() && state() != RoomState::Paused)
+            onServicePause();
     });
 }
 

@@ -57,6 +57,7 @@ private:
     bool _isNoticed = false;
     /// The media to send while the host is there: by their word in a group, by the clock in a meeting for two.
     uint32_t _due = 0;
+    bool _isClockRunning = false;
     Disposable _hostsFirstWord;
     qint64 _offlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.
