@@ -111,9 +111,8 @@ void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
 
 // Later in a meeting the host goes on with the clock, and its silence is the network's.
 void BuyerRoomService::onHostIsSilent() {
-    if (state() != RoomState::Serving || !isClockSilent() || serviceDuration() >= FirstReportSeconds)
+    if (!isClockSilent() || serviceDuration() >= FirstReportSeconds)
         return;
-    stopTimer();
     onClock(false);
     state = RoomState::Idle;
 }

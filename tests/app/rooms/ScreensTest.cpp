@@ -354,12 +354,16 @@ TEST_F(RoomScreens, TheHandOfAGuestWhoComesBackWithoutItGoesDownForTheHost) {
     // From another conference than ours.
     SocketPeer(MeetingSlotId, Guest.id).say(RequestSpeak);
     conference.add(Guest.id);
-    const SocketPeer nextVisit(MeetingSlotId, Guest.id);
     const auto& hand = user.find<ImageView>("iconImages_0");
-    user.waitUntil([&] { return hand.isVisible(); }, "the hand");
-    user.settle();
-    user.wait(10s);
-    EXPECT_FALSE(hand.isVisible());
+    for (const bool isStillUp : {true, false}) {
+        SocketPeer nextVisit(MeetingSlotId, Guest.id);
+        if (isStillUp)
+            nextVisit.say(RequestSpeak);
+        user.waitUntil([&] { return hand.isVisible(); }, "the hand");
+        user.settle();
+        user.wait(10s);
+        EXPECT_EQ(hand.isVisible(), isStillUp);
+    }
 }
 
 TEST_F(RoomScreens, ADoubleTapGivesTheFloorBackAndDoesNotAskForItAgain) {

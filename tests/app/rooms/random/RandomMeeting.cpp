@@ -197,13 +197,8 @@ void RandomMeeting::changePhone(Phone& phone) {
 }
 
 void RandomMeeting::discard(Phone& phone) {
-    if (isHost(phone)) {
+    if (isHost(phone))
         awaitAnswer();
-        // Whoever hasn't heard yet that this app is gone may take the next for it.
-        std::ranges::for_each(_phones, [&](const auto& guest) {
-            guest->isNoticed &= guest->isInRoom() && guest->service->member(phone.userId)->confInfo;
-        });
-    }
     phone.isEntering = phone.isNoticed = false;
     phone.bag.clear();
     phone.screen.reset();

@@ -33,7 +33,8 @@ private:
         std::shared_ptr<BaseRoomService> service;
         ScreenPtr screen;
         bool isEntering = false;
-        /// The host's present app has heard from them that they speak or ask to.
+        /// They have said that they speak or ask to. A guest can't always know whether that was to the host's present
+        /// app.
         bool isNoticed = false;
         /// When they last asked to speak.
         int askedAt = 0;
