@@ -22,14 +22,15 @@ constexpr auto PlayerStart = 1s;
 constexpr size_t PhraseSamples = Phrase.count() * qivmme::audio::SampleRate;
 constexpr int Rounds = 3;
 
-/// In how many pieces of 20 ms there is anything to hear.
-double audiblePieces(SoundSpan sound) {
-    constexpr size_t Piece = 20 * qivmme::audio::SamplesPerMs;
+/// For how long there is anything to hear.
+double audibleMs(SoundSpan sound) {
+    constexpr size_t PieceMs = 20;
+    constexpr size_t Piece = PieceMs * qivmme::audio::SamplesPerMs;
     constexpr double AudibleDb = -50;
-    int count = 0;
+    size_t audible = 0;
     for (; sound.size() >= Piece; sound = sound.subspan(Piece))
-        count += support::levelDb(sound.first(Piece)) > AudibleDb;
-    return count;
+        audible += support::levelDb(sound.first(Piece)) > AudibleDb ? PieceMs : 0;
+    return double(audible);
 }
 
 /// The host's room, in which a near talker sits, and the guest who meets him.
@@ -103,36 +104,36 @@ void measureEcho() {
         unsaid = unsaid.subspan(PhraseSamples);
         return phrase;
     };
-    const auto echoDb = [&] {
+    const auto listenForEcho = [&] {
         const SoundSpan words = nextPhrase();
         const auto [byMicrophone, byGuest] = room.listen(words, silence);
         // In a silent room any canceller is perfect.
         if (!support::contains(byMicrophone, words))
             throw std::runtime_error("the host's microphone doesn't hear the guest");
-        return support::loudestDb(byGuest);
+        return byGuest;
     };
 
     const Sound nearAlone = room.listen(silence, near).byGuest;
     if (!support::contains(nearAlone, near))
         throw std::runtime_error("the guest doesn't hear the near talker");
-    bench::report("meeting.echo.first_words", echoDb(), "dBFS", bench::atMost(-45));
+    bench::report("meeting.echo.first_words", support::loudestDb(listenForEcho()), "dBFS", bench::atMost(-45));
 
-    double laterDb = -120;
+    double echoMs = 0;
     double nearChangeDb = 0;
-    double piecesSaid = 0;
-    double piecesHeard = 0;
+    double saidMs = 0;
+    double heardMs = 0;
     for (int round = 0; round < Rounds; ++round) {
-        laterDb = std::max(laterDb, echoDb());
+        echoMs += audibleMs(listenForEcho());
         for (const SoundSpan guestSays : {SoundSpan(silence), nextPhrase()}) {
             const Sound heard = room.listen(guestSays, near).byGuest;
             nearChangeDb = std::max(nearChangeDb, std::abs(support::levelDb(heard) - support::levelDb(nearAlone)));
-            piecesSaid += audiblePieces(nearAlone);
-            piecesHeard += std::min(audiblePieces(heard), audiblePieces(nearAlone));
+            saidMs += audibleMs(nearAlone);
+            heardMs += std::min(audibleMs(heard), audibleMs(nearAlone));
         }
         room.restartSoundServer(nextPhrase());
-        laterDb = std::max(laterDb, echoDb());
+        echoMs += audibleMs(listenForEcho());
     }
-    bench::report("meeting.echo.later", laterDb, "dBFS", bench::atMost(-55));
+    bench::report("meeting.echo.later", echoMs, "ms", bench::atMost(200));
     bench::report("meeting.echo.near_voice", nearChangeDb, "dB", bench::atMost(3));
-    bench::report("meeting.echo.near_missing", 100 * (1 - piecesHeard / piecesSaid), "%", bench::atMost(10));
+    bench::report("meeting.echo.near_missing", 100 * (1 - heardMs / saidMs), "%", bench::atMost(10));
 }
