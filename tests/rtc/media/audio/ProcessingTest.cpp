@@ -146,21 +146,50 @@ TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
     EXPECT_LT(figures.bothTalkLossDb, 3);
 }
 
-TEST(Echo, ThatJumpsWithinAWordIsHeardForLessThanATenthOfASecond) {
+/// For how long the far end hears itself.
+int audibleMs(SoundSpan sent) {
+    constexpr double AudibleDb = -55;
+    int audible = 0;
+    for (; sent.size() >= audio::FrameSamples; sent = sent.subspan(audio::FrameSamples))
+        audible += levelDb(sent.first(audio::FrameSamples)) > AudibleDb ? audio::FrameMs : 0;
+    return audible;
+}
+
+TEST(Echo, ThatJumpsWithinAWordIsMostlyHeardForLessThanATenthOfASecond) {
     EchoRoom room{120, 0, -12};
-    room.jumps = {{10, 0, 125}, {13, 0, 80}, {16, 45, 125}, {19, 0, 220}, {22, 0, 180}, {25, 0, 95}, {28, 15, 110}};
-    const Sound played = speech(30);
-    Sound heard = room.echoOf(played);
-    // The near end has just said something, so that it may well be going on.
-    const Sound near = speech(30, 1);
-    for (const EchoRoom::Jump& jump : room.jumps)
-        audio::mixInto(std::span(heard).subspan(size_t((jump.atSeconds - 1) * audio::SampleRate)),
-                       between(near, jump.atSeconds - 1, jump.atSeconds - 0.2));
-    audio::MicrophoneProcessor processor;
-    const Sound left = cancelEcho(processor, played, heard);
-    for (const EchoRoom::Jump& jump : room.jumps) {
-        EXPECT_LT(levelDb(between(left, jump.atSeconds + 0.1, jump.atSeconds + 0.2)), -55) << jump.atSeconds;
+    room.jumps = {{6, 0, 125}, {8, 0, 80}, {10, 45, 125}, {12, 0, 220}, {14, 0, 180}, {16, 0, 95}, {18, 15, 110}};
+    std::vector<int> scrapsMs;
+    // How much is heard depends on what is being said at that moment.
+    for (const int talker : {0, 1, 2}) {
+        const Sound played = speech(20, talker);
+        Sound heard = room.echoOf(played);
+        // The near end has just said something, so that it may well be going on.
+        const Sound near = speech(20, talker + 1);
+        for (const EchoRoom::Jump& jump : room.jumps)
+            audio::mixInto(std::span(heard).subspan(size_t((jump.atSeconds - 1) * audio::SampleRate)),
+                           between(near, jump.atSeconds - 1, jump.atSeconds - 0.2));
+        audio::MicrophoneProcessor processor;
+        const Sound sent = cancelEcho(processor, played, heard);
+        for (const EchoRoom::Jump& jump : room.jumps)
+            scrapsMs.push_back(audibleMs(between(sent, jump.atSeconds, jump.atSeconds + 1)));
     }
+    std::ranges::sort(scrapsMs);
+    EXPECT_LT(scrapsMs[scrapsMs.size() / 2], 100);
+    EXPECT_LT(scrapsMs.back(), 250) << "which is a syllable";
+}
+
+TEST(Echo, OfASpeakerThatWasLostForAMomentIsNotLetThrough) {
+    // What was said last rings on in the room.
+    EchoRoom room{.delayMs = 100, .echoDb = -12, .ringsMs = 400};
+    for (int at = 6; at < 20; at += 2)
+        room.jumps.push_back({double(at), 500, at % 4 == 0 ? 100 : 60});
+    int letThroughMs = 0;
+    for (const int talker : {0, 1}) {
+        const Sound played = speech(20, talker);
+        audio::MicrophoneProcessor processor;
+        letThroughMs += audibleMs(between(cancelEcho(processor, played, room.echoOf(played)), 6, 20));
+    }
+    EXPECT_LT(letThroughMs, 400) << "in 14 times";
 }
 
 TEST(Echo, IsHeldBackWhenTheMicrophoneIsSwitchedOnLate) {
