@@ -43,10 +43,10 @@ public:
     explicit OneShotBody(QByteArray bytes) : _bytes(std::move(bytes)) { open(ReadOnly | Unbuffered); }
 
     qint64 size() const override { return _bytes.size(); }
-    /// Its parent is the reply, which has a status once a redirect asks for the body again.
+    /// Its parent is the reply, which has the head of a redirect's answer only until the request goes on from there.
     bool reset() override {
         const auto* reply = qobject_cast<QNetworkReply*>(parent());
-        return (pos() == 0 || (reply && statusOf(*reply) != 0)) && seek(0);
+        return (pos() == 0 || (reply && reply->hasRawHeader("Location"))) && seek(0);
     }
 
 private:
@@ -85,12 +85,6 @@ UrlError codeOf(const QNetworkReply& reply) {
     case QNetworkReply::TimeoutError:
     case QNetworkReply::OperationCanceledError: // How Qt reports the transfer time-out.
         return UrlError::TimedOut;
-    case QNetworkReply::ProtocolUnknownError:
-    case QNetworkReply::InsecureRedirectError:
-        return UrlError::UnsupportedUrl;
-    case QNetworkReply::ConnectionRefusedError:
-    case QNetworkReply::HostNotFoundError:
-        return UrlError::CannotConnect;
     case QNetworkReply::RemoteHostClosedError:
     case QNetworkReply::ContentReSendError:
         return UrlError::Lost;

@@ -1,4 +1,4 @@
-#include "app/base/HttpClient.h"
+#include "app/base/HttpTransfer.h"
 #include "tests/app/support/Await.h"
 #include "tests/app/support/ScriptedServer.h"
 #include "tests/rtc/util/LoopbackServer.h"
@@ -16,6 +16,11 @@ namespace {
 using namespace support;
 using testing::HasSubstr;
 using testing::Not;
+
+QByteArray redirect(int status, const QByteArray& target) {
+    return "HTTP/1.1 " + QByteArray::number(status) +
+           " X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: " + target + "\r\n\r\n";
+}
 
 struct Http : testing::Test {
     ScriptedServer server;
@@ -96,10 +101,13 @@ TEST_F(Http, NeverPostsTwiceWhenTheServerHangsUpWithoutAWord) {
     const Error lost{Error::urlDomain, qint64(UrlError::Lost)};
     server.answerRaw("");
     server.answerRaw("");
+    server.answerRaw(redirect(307, "/moved"));
+    server.answerRaw("");
     server.answer("{}");
     EXPECT_EQ(errorOf(client.post("withdraw", {{"money", "100"}})), lost);
     EXPECT_EQ(errorOf(client.post("logout")), lost);
-    EXPECT_EQ(server.requests.size(), 2u);
+    EXPECT_EQ(errorOf(client.post("redirected", {{"money", "100"}})), lost);
+    EXPECT_EQ(server.requests.size(), 4u);
 }
 
 TEST_F(Http, KnowsWhetherAFormThatFailedMayHaveBeenCarriedOut) {
@@ -118,16 +126,21 @@ TEST_F(Http, KnowsWhetherAFormThatFailedMayHaveBeenCarriedOut) {
     }
     server.answer("{}", "text/html", 502);
     EXPECT_TRUE(errorOf(client.post("withdraw")).hasUnknownOutcome());
+    for (const char* lostPage : {"http://127.0.0.1:1/refused", "shop://paid"}) {
+        server.answerRaw(redirect(302, lostPage));
+        EXPECT_TRUE(errorOf(client.post("withdraw")).hasUnknownOutcome()) << lostPage;
+    }
     EXPECT_FALSE((Error{"余额不足", 101}).hasUnknownOutcome());
 }
 
 TEST_F(Http, RepeatsAFormWhereARedirectAsksForIt) {
-    server.answerRaw("HTTP/1.1 307 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: /moved\r\n\r\n");
+    server.answerRaw(redirect(307, "/moved"));
+    server.answerRaw(redirect(308, "/moved/again"));
     server.answer("{}");
     const QByteArray large(300000, 'z');
     valueOf(client.post("x", {{"a", large}}));
-    EXPECT_EQ(server.requests.at(1).line, "POST /moved");
-    EXPECT_TRUE(server.requests.at(1).body == "a=" + large);
+    EXPECT_EQ(server.requests.at(2).line, "POST /moved/again");
+    EXPECT_TRUE(server.requests.at(2).body == "a=" + large);
 }
 
 TEST_F(Http, DisposalCancelsTheRequest) {
@@ -158,15 +171,11 @@ TEST_F(Http, OneConnectionThatHangsHoldsUpNoOtherRequestAlsoOverTls) {
 }
 
 TEST_F(Http, FollowsOnlyWebAddresses) {
-    const auto redirectTo = [&](const QByteArray& target) {
-        server.answerRaw("HTTP/1.1 302 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: " + target +
-                         "\r\n\r\n");
-    };
-    redirectTo("/moved");
+    server.answerRaw(redirect(302, "/moved"));
     server.answer("PNG", "image/png");
     EXPECT_EQ(valueOf(fetchBytes(server.url("picture"))), "PNG");
 
-    redirectTo("file:///etc/passwd");
+    server.answerRaw(redirect(302, "file:///etc/passwd"));
     EXPECT_EQ(errorOf(fetchBytes(server.url("picture"))).domain, Error::urlDomain);
     for (const char* address : {"file:///etc/passwd", "data:,x", "qrc:/x", "/etc/passwd", ""})
         EXPECT_EQ(errorOf(fetchBytes(QUrl(address))).code, qint64(UrlError::UnsupportedUrl)) << address;
@@ -231,8 +240,7 @@ TEST_F(Http, ARequestIsGivenUpQuietlyWhileItFails) {
 }
 
 TEST_F(Http, TellsWhoeverRunsTheServiceOfARedirectedFormAndOfEachFaultOfACertificate) {
-    server.answerRaw(
-        "HTTP/1.1 301 X\r\nConnection: close\r\nContent-Length: 0\r\nLocation: /x?auth_token=hush\r\n\r\n");
+    server.answerRaw(redirect(301, "/x?auth_token=hush"));
     server.answer("{}");
     const std::string redirected = logOf([&] { valueOf(client.post("login", {{"password", "hush"}})); });
     EXPECT_THAT(redirected, HasSubstr("is redirected to '" + server.url("x").toString().toStdString()));
