@@ -28,8 +28,6 @@ public:
     /// For a request that begins now, which holds it to its end. A manager opens six connections at most, and what
     /// comes later waits. So pictures have one of their own, or the calls of the service would wait for all of them.
     Manager manager(bool forPictures);
-    /// Whether the server's name has led to an address.
-    bool haveFoundServer() const { return _route.has_value(); }
     /// Never `None`. What was under way before gets no answer any more, or a late one.
     Signal<RouteWatch::Change> changes() const { return _changes; }
 

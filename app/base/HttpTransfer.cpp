@@ -206,9 +206,8 @@ void Exchange::send() {
             [this] { _next = MainQueue::after(0s, [this] { finish(); }); });
     if (_firstFailure) {
         // Without any network, the question for a name can go on for long.
-        _lookupLimit = MainQueue::after(RetryTime, [this] {
-            if (!_connections->haveFoundServer())
-                giveUp(*_reply);
+        _lookupLimit = MainQueue::interval(RetryTime).takeUntil(addressesOf(_request.url.host())).listen([this] {
+            giveUp(*_reply);
         });
     }
     // To the user, what is wrong with the service's settings looks like a bad network.

@@ -9,8 +9,6 @@
 
 #include <QTcpSocket>
 
-#include <deque>
-
 namespace mirovo {
 namespace {
 
@@ -172,23 +170,22 @@ TEST_F(HttpMove, WhatFindsNoNameOrNoRouteIsSentAgainForThreeSeconds) {
     }
 }
 
-TEST_F(HttpMove, WhatIsSentAgainMayHaveToWaitForOthers) {
+TEST_F(HttpMove, WhatWaitsForAFreeConnectionAfterAnOutageIsNotGivenUp) {
     QUrl named = server.url();
     named.setHost("service.test");
     setHost("service.test", {});
-    std::deque<Recorder<http::Reply>> forms;
+    std::list<Recorder<http::Reply>> pages;
     for (int i = 0; i < 7; ++i)
-        forms.emplace_back(http::transfer(post(named)));
-    http::Request hurried = post(named);
+        pages.emplace_back(http::transfer(get(named)));
+    // Without the time for a second try, it ends after the others have failed once.
+    http::Request hurried = get(named);
     hurried.timeout = 1s;
     errorOf(http::transfer(hurried));
-
     setHost("service.test", {"127.0.0.1"});
     clock.advance(1s);
-    // More connections than these aren't opened.
     ASSERT_TRUE(runUntil([&] { return server.requests.size() == 6; }));
-    clock.advance(20s);
-    EXPECT_TRUE(std::ranges::none_of(forms, &Recorder<http::Reply>::hasEnded));
+    clock.advance(10s);
+    EXPECT_TRUE(std::ranges::none_of(pages, &Recorder<http::Reply>::hasEnded));
 }
 
 } // namespace
