@@ -200,6 +200,10 @@ void Exchange::send() {
     _answer.clear();
     _reply->setReadBufferSize(ReadAhead);
     connect(_reply, &QNetworkReply::readyRead, this, &Exchange::receive);
+    // Qt keeps the function while it runs, even if that ends this object.
+    if (_request.onProgress)
+        connect(_reply, &QNetworkReply::readyRead, this,
+                [this, report = _request.onProgress] { report(QByteArray(_answer)); });
     connect(_reply, &QNetworkReply::finished, this, &Exchange::finish);
     // An answer that can't be decompressed isn't read to its end, and so never finishes by itself.
     connect(_reply, &QNetworkReply::errorOccurred, this,
@@ -235,8 +239,6 @@ void Exchange::receive() {
     const qint64 announced = _reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
     if (std::max<qint64>(announced, _answer.size()) > LongestAnswer)
         return fail(Error::described(Error::urlDomain, qint64(UrlError::TooLong), "The answer is too long."));
-    if (_request.onProgress)
-        _request.onProgress(_answer);
 }
 
 void Exchange::finish() {

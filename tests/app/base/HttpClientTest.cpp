@@ -152,6 +152,21 @@ TEST_F(Http, DisposalCancelsTheRequest) {
     EXPECT_TRUE(runUntil([&] { return server.closedConnections == 1; }));
 }
 
+TEST_F(Http, WhoeverHearsOfTheProgressMayGiveTheRequestUp) {
+    Disposable download;
+    QByteArray seen;
+    const auto giveUp = [&, name = std::string(100, 'x')](const QByteArray& soFar) {
+        download.dispose();
+        seen = soFar + QByteArray::fromStdString(name);
+    };
+    download = http::transfer(
+                   {.method = "GET", .url = server.url(), .timeout = HttpClient::DefaultTimeout, .onProgress = giveUp})
+                   .listen([] { ADD_FAILURE(); }, [] { ADD_FAILURE(); });
+    server.answer("PNG", "image/png");
+    EXPECT_TRUE(runUntil([&] { return requestsInFlight() == 0; }));
+    EXPECT_EQ(seen, "PNG" + QByteArray(100, 'x'));
+}
+
 TEST_F(Http, DoesNotKeepAnIdleConnection) {
     server.keepsConnections = true;
     server.answer("{}");
