@@ -10,7 +10,9 @@ extern "C" const char* __tsan_default_suppressions() {
 
 // cubeb leaves behind one small request to PulseAudio for each sound device that comes or goes. Qt's HTTP thread is
 // told to quit with the application, and may do so before it has freed a request that was aborted a moment earlier.
+// Its VNC platform leaves its map of what has changed on the screen.
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libpulse\n"
-           "leak:libQt6Network.so\n";
+           "leak:libQt6Network.so\n"
+           "leak:libqvnc.so\n";
 }
