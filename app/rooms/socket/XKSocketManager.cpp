@@ -162,7 +162,7 @@ void XKSocketManager::onConnected(const std::shared_ptr<QTcpSocket>& socket) {
     QObject::connect(_socket.get(), &QTcpSocket::readyRead, [this] { handleReadData(); });
     QObject::connect(_socket.get(), &QTcpSocket::errorOccurred, [this] { onDisconnected(); });
     _socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
-    _socket->setReadBufferSize(2 * PieceSize);
+    _socket->setReadBufferSize(PieceSize);
     failWhenUnanswered(*_socket);
     if (_login)
         write(*_login);
@@ -197,10 +197,16 @@ void XKSocketManager::reconnectAtOnce() {
 /// Anybody may send anything here, so a flood gets only a share of the main thread. A phone that can't keep up with it
 /// connects anew, since a login tells how things stand.
 void XKSocketManager::handleReadData() {
-    if (_rest.isActive() || _socket->bytesAvailable() == 0)
+    if (_rest.isActive())
         return;
+    const QByteArray piece = _socket->readAll();
+    // Behind a full buffer there is more.
+    if (piece.size() < PieceSize)
+        _lagsSince.reset();
+    else if (!_lagsSince)
+        _lagsSince = MainQueue::steadyNow();
     std::vector<QJsonObject> messages;
-    for (const std::string& text : _framer.feed(_socket->read(PieceSize).toStdString())) {
+    for (const std::string& text : _framer.feed(piece.toStdString())) {
         const QByteArray bytes = QByteArray::fromStdString(text);
         logRoom("Receive json = %1", bytes);
         if (const QJsonDocument document = QJsonDocument::fromJson(bytes); document.isObject())
@@ -217,13 +223,9 @@ void XKSocketManager::handleReadData() {
     }
     if (_framer.hasOverflowed())
         return onDisconnected();
-    if (_socket->bytesAvailable() == 0)
-        _lagsSince.reset();
-    else if (!_lagsSince)
-        _lagsSince = MainQueue::steadyNow();
     if (hasLaggedFor(LongestLag))
         reconnectAtOnce();
-    else
+    else if (!piece.isEmpty())
         _rest.start(isFlood && !messages.empty() ? FloodRest : 0ms);
 }
 

@@ -64,7 +64,7 @@ private:
     MainQueue::Duration _secondBegan{};
     qsizetype _recentCount = 0; ///< in this second
     bool _wasFlood = false;     ///< in the second before
-    /// Since then something was left unread each time.
+    /// Since then a full buffer was found each time.
     std::optional<MainQueue::Duration> _lagsSince;
     std::optional<QJsonObject> _login;
     quint64 _loginCount = 0;

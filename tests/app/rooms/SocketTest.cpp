@@ -149,7 +149,7 @@ TEST_F(Socket, WhoCannotKeepUpWithAFloodConnectsAnew) {
     const support::Recorder logins(ann.onClientList());
     const support::Recorder messages(ann.onRoomMessage());
     socket.inject("ann", flood(30'000));
-    ASSERT_TRUE(runUntil([&] { return !messages.values.empty(); }));
+    ASSERT_TRUE(runUntil([&] { return messages.values.size() > 20; }));
     clock.advance(2s);
     EXPECT_TRUE(runUntil([&] { return logins.values.size() == 1; }));
     EXPECT_LT(messages.values.size(), 1000U);
