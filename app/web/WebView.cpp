@@ -61,10 +61,16 @@ protected:
     }
 };
 
+/// Only what the user sees may be heard or open a window. A script behind it could do so without end.
+void setSeen(QWebEnginePage& page, bool isSeen) {
+    page.setAudioMuted(!isSeen);
+    page.settings()->setAttribute(QWebEngineSettings::JavascriptCanOpenWindows, isSeen);
+}
+
 } // namespace
 
 WebView::WebView() : _pages(new QObject(this)) {
-    setPage(makePage());
+    present(makePage());
     setContextMenuPolicy(Qt::NoContextMenu);
 }
 
@@ -80,10 +86,13 @@ WebView::~WebView() {
 
 QWebEnginePage* WebView::makePage() {
     auto* page = new WebPage(_pages);
+    setSeen(*page, false);
     connect(page, &QWebEnginePage::newWindowRequested, this, [this, page](QWebEngineNewWindowRequest& request) {
-        // Only what the user sees may open another, or a script behind it could do so without end.
-        if (page != this->page())
-            return;
+        // Only a user's tap just before the page went out of sight leads here. Qt 6.4 would crash when it comes back.
+        if (page != this->page()) {
+            _previous = nullptr;
+            return page->deleteLater();
+        }
         if (_next)
             _next->deleteLater();
         _next = makePage();
@@ -98,6 +107,12 @@ QWebEnginePage* WebView::makePage() {
     return page;
 }
 
+void WebView::present(QWebEnginePage* window) {
+    setSeen(*page(), false);
+    setPage(window);
+    setSeen(*window, true);
+}
+
 void WebView::showWhenLoaded(QWebEnginePage* window) {
     // Qt 6.4 crashes when it paints a window whose empty first page was only written into. A script can give such a
     // page any title and web address, but no record of a load.
@@ -108,13 +123,13 @@ void WebView::showWhenLoaded(QWebEnginePage* window) {
                               if (_previous)
                                   _previous->deleteLater();
                               _previous = page();
-                              setPage(std::exchange(_next, nullptr));
+                              present(std::exchange(_next, nullptr));
                           });
 }
 
 void WebView::close(QWebEnginePage* window) {
     if (window == page() && _previous)
-        setPage(std::exchange(_previous, nullptr));
+        present(std::exchange(_previous, nullptr));
     else if (window == _next)
         _next = nullptr;
     else

@@ -13,6 +13,7 @@ public:
 
 private:
     QWebEnginePage* makePage();
+    void present(QWebEnginePage* window);
     void showWhenLoaded(QWebEnginePage* window);
     void close(QWebEnginePage* window);
 

@@ -87,7 +87,8 @@ TEST_F(WebPage, WhatAsksForAnotherWindowOpensInItsPlace) {
         SCOPED_TRACE(test.page);
         support::ScriptedServer server;
         server.answer(NoIcon + test.page, "text/html");
-        server.answer(NoIcon, "text/html");
+        // Whoever isn't seen yet opens none.
+        server.answer(NoIcon + "<script>window.open('')</script>", "text/html");
         const auto view = open(server.url());
         EXPECT_TRUE(runUntil([&] { return view->url().path() == "/next"; }));
         EXPECT_EQ(server.requests.back().line, test.request);
@@ -101,9 +102,12 @@ TEST_F(WebPage, AWindowThatClosesItselfGivesItsPlaceBack) {
     server.answer(NoIcon, "text/html");
     server.answer(NoIcon, "text/html");
     const auto view = open(server.url());
+    const QWebEnginePage* opener = view->page();
     EXPECT_TRUE(runUntil([&] { return view->url().path() == "/login"; }));
+    EXPECT_TRUE(opener->isAudioMuted() && !view->page()->isAudioMuted());
     view->page()->runJavaScript("opener.location = '/done'; close()");
     EXPECT_TRUE(runUntil([&] { return view->url().path() == "/done"; }));
+    EXPECT_FALSE(opener->isAudioMuted());
 }
 
 TEST_F(WebPage, LeavesFilesToTheDesktopButNotAsOftenAsAPageAsks) {
