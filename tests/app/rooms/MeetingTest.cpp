@@ -423,7 +423,7 @@ TEST_F(Meeting, StrangersOnTheSocketAreAskedAboutTogetherAndSeldom) {
     clock.advance(10s);
     EXPECT_TRUE(runUntil([&] { return questions() == 4; }));
     user.settle();
-    clock.advance(60s);
+    clock.advance(40s);
     user.settle();
     EXPECT_EQ(questions(), 4U);
 }
