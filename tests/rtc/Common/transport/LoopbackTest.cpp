@@ -150,11 +150,17 @@ struct LoopbackPair : Loopback {
         EXPECT_TRUE(exchangeUntil([](PairState state) { return state.isConnected() && state.isPartnerUp(); }));
     }
 
-    Handle<NetSender> listenBesideUdp() {
-        String host;
-        int port = 0;
-        listener->getLocal(host, port);
-        return driver->listen("tcp", host, port, overTcp);
+    /// Somebody else may have the port of the UDP listener for TCP.
+    Handle<NetSender> listenTwice() {
+        Handle<NetSender> tcp;
+        while (!tcp) {
+            address = listen("sudp");
+            String host;
+            int port = 0;
+            listener->getLocal(host, port);
+            tcp = driver->listen("tcp", host, port, overTcp);
+        }
+        return tcp;
     }
 
     bool exchangeUntil(const std::function<bool(PairState)>& condition) {
@@ -165,9 +171,9 @@ struct LoopbackPair : Loopback {
         });
     }
 
-    const String address = listen("sudp");
+    String address;
     const Handle<Acceptor> overTcp = makeHandle<Acceptor>(manager, "stcp");
-    const Handle<NetSender> tcpListener = listenBesideUdp();
+    const Handle<NetSender> tcpListener = listenTwice();
     const Handle<ConnectionI> connection = manager->getConnection("sudp" + address + " -pt", true);
 };
 
