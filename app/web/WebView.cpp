@@ -70,7 +70,9 @@ void setSeen(QWebEnginePage& page, bool isSeen) {
 } // namespace
 
 WebView::WebView() : _pages(new QObject(this)) {
-    present(makePage());
+    // Asked for its page before it has one, the engine's view would make another.
+    setPage(makePage());
+    setSeen(*page(), true);
     setContextMenuPolicy(Qt::NoContextMenu);
 }
 

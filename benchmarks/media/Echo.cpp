@@ -194,9 +194,7 @@ std::vector<Move> moveWhileFarTalks(unsigned talk, unsigned moves, EchoRoom room
         Move& move = heard.emplace_back();
         move.laterDb = loudestDb(SoundSpan(sent).subspan(fifthSecond));
         move.scrapDb = loudestDb(SoundSpan(sent).first(fifthSecond));
-        for (size_t at = 0; at < fifthSecond; at += audio::FrameSamples)
-            if (levelDb(SoundSpan(sent).subspan(at, audio::FrameSamples)) > AudibleEchoDb)
-                move.scrapSeconds += double(audio::FrameSamples) / Second;
+        move.scrapSeconds = audibleMs(SoundSpan(sent).first(fifthSecond), AudibleEchoDb) / 1000.;
     }
     return heard;
 }

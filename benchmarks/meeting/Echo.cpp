@@ -24,13 +24,8 @@ constexpr int Rounds = 3;
 
 /// For how long there is anything to hear.
 double audibleMs(SoundSpan sound) {
-    constexpr size_t PieceMs = 20;
-    constexpr size_t Piece = PieceMs * qivmme::audio::SamplesPerMs;
     constexpr double AudibleDb = -50;
-    size_t audible = 0;
-    for (; sound.size() >= Piece; sound = sound.subspan(Piece))
-        audible += support::levelDb(sound.first(Piece)) > AudibleDb ? PieceMs : 0;
-    return double(audible);
+    return support::audibleMs(sound, AudibleDb, 20);
 }
 
 /// The host's room, in which a near talker sits, and the guest who meets him.

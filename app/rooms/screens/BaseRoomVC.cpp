@@ -1,6 +1,7 @@
 #include "app/rooms/screens/BaseRoomVC.h"
 
 #include "app/base/Combine.h"
+#include "app/data/Schedule.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/conference/DeviceManager.h"
 #include "app/rooms/model/RoomErrors.h"
@@ -15,8 +16,7 @@ namespace {
 
 using Role = RoomService::Role;
 
-/// As long as a pause may last.
-constexpr auto LongestVigil = 15min;
+constexpr std::chrono::seconds LongestVigil(Schedule::LongestPause);
 
 CurrentMeeting& current() {
     return CurrentMeeting::shared();

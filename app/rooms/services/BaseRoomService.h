@@ -64,6 +64,9 @@ public:
     Subject<int> onDidLeaveErrorSig;
 
 protected:
+    /// Of served time, or of a pause. So often the host's phone reports to the API server.
+    static constexpr qint64 ReportSeconds = 60;
+
     /// The order is for asking the service about the room.
     BaseRoomService(QString orderId, XKSocketManager& socketManager);
 

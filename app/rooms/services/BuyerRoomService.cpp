@@ -17,8 +17,6 @@ constexpr qint64 FreshTickSeconds = 2;
 constexpr qint64 LongestElsewhereSeconds = 30;
 /// After their login to the socket, a host says by then that the clock runs or that the meeting is paused.
 constexpr auto LongestReturn = 3s;
-/// The service has no report of a clock that has run for less, so a host who comes back starts it anew.
-constexpr qint64 FirstReportSeconds = 60;
 
 } // namespace
 
@@ -109,9 +107,10 @@ void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
     _isNoticed = _saidState != SpeakState::None;
 }
 
-// Later in a meeting the host goes on with the clock, and its silence is the network's.
+// A host who comes back before the first report starts the clock anew. Later they go on with it, and its silence is the
+// network's.
 void BuyerRoomService::onHostIsSilent() {
-    if (!isClockSilent() || serviceDuration() >= FirstReportSeconds)
+    if (!isClockSilent() || serviceDuration() >= ReportSeconds)
         return;
     onClock(false);
     state = RoomState::Idle;
@@ -182,14 +181,13 @@ void BuyerRoomService::onServicePause() {
 
 // Nobody leaves a sound meeting for a word that comes late, or of a host who hasn't heard yet that we are with them.
 void BuyerRoomService::onCreateRoom() {
-    const auto obey = [this] { onEnd(RoomAction::CreateRoom); };
-    const auto obeyIfAlone = [this, obey] {
+    const auto obeyIfAlone = [this] {
         if (!host()->confInfo)
-            obey();
+            onEnd(RoomAction::CreateRoom);
     };
-    const auto obeyIfElsewhere = [this, obey](const Ref<Room>& present) {
+    const auto obeyIfElsewhere = [this](const Ref<Room>& present) {
         if (present->live() != room()->live())
-            obey();
+            onEnd(RoomAction::CreateRoom);
     };
     Room::roomInfo(orderId()).onEmpty(obeyIfAlone).subscribe(visitBag(), obeyIfElsewhere, obeyIfAlone);
 }

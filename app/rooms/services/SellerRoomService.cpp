@@ -11,7 +11,6 @@ namespace mirovo {
 
 namespace {
 
-constexpr qint64 ReportSeconds = 60;
 /// A busy phone still serves the guests, but one whose app was frozen doesn't, and they pay for what is counted.
 constexpr auto LongestLateness = 10s;
 /// For the news that a guest who has logged in to the socket is in the conference too, and for their first words.

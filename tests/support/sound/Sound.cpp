@@ -162,6 +162,14 @@ double loudestDb(SoundSpan sound) {
     return loudest;
 }
 
+int audibleMs(SoundSpan sound, double leastDb, int pieceMs) {
+    const size_t piece = size_t(pieceMs) * audio::SamplesPerMs;
+    int audible = 0;
+    for (; sound.size() >= piece; sound = sound.subspan(piece))
+        audible += levelDb(sound.first(piece)) > leastDb ? pieceMs : 0;
+    return audible;
+}
+
 double shareAt(SoundSpan sound, double hertz) {
     std::complex<double> sum;
     for (size_t i = 0; i < sound.size(); ++i)

@@ -23,6 +23,8 @@ Sound readWav(const std::string& path);
 double levelDb(SoundSpan sound);
 /// The same of the loudest 100 ms.
 double loudestDb(SoundSpan sound);
+/// For how long there is anything as loud as this to hear, counted in pieces of so many milliseconds.
+int audibleMs(SoundSpan sound, double leastDb, int pieceMs = 10);
 /// The share of the power, 0 to 1, that lies at this frequency.
 double shareAt(SoundSpan sound, double hertz);
 

@@ -146,14 +146,8 @@ TEST(Echo, IsNotHeardInATalkWithPausesAndJumps) {
     EXPECT_LT(figures.bothTalkLossDb, 3);
 }
 
-/// For how long the far end hears itself.
-int audibleMs(SoundSpan sent) {
-    constexpr double AudibleDb = -55;
-    int audible = 0;
-    for (; sent.size() >= audio::FrameSamples; sent = sent.subspan(audio::FrameSamples))
-        audible += levelDb(sent.first(audio::FrameSamples)) > AudibleDb ? audio::FrameMs : 0;
-    return audible;
-}
+/// The far end hears more than this of itself.
+constexpr double AudibleEchoDb = -55;
 
 TEST(Echo, ThatJumpsWithinAWordIsMostlyHeardForLessThanATenthOfASecond) {
     EchoRoom room{120, 0, -12};
@@ -171,7 +165,7 @@ TEST(Echo, ThatJumpsWithinAWordIsMostlyHeardForLessThanATenthOfASecond) {
         audio::MicrophoneProcessor processor;
         const Sound sent = cancelEcho(processor, played, heard);
         for (const EchoRoom::Jump& jump : room.jumps)
-            scrapsMs.push_back(audibleMs(between(sent, jump.atSeconds, jump.atSeconds + 1)));
+            scrapsMs.push_back(audibleMs(between(sent, jump.atSeconds, jump.atSeconds + 1), AudibleEchoDb));
     }
     std::ranges::sort(scrapsMs);
     EXPECT_LT(scrapsMs[scrapsMs.size() / 2], 100);
@@ -187,7 +181,7 @@ TEST(Echo, OfASpeakerThatWasLostForAMomentIsNotLetThrough) {
     for (const int talker : {0, 1}) {
         const Sound played = speech(20, talker);
         audio::MicrophoneProcessor processor;
-        letThroughMs += audibleMs(between(cancelEcho(processor, played, room.echoOf(played)), 6, 20));
+        letThroughMs += audibleMs(between(cancelEcho(processor, played, room.echoOf(played)), 6, 20), AudibleEchoDb);
     }
     EXPECT_LT(letThroughMs, 400) << "in 14 times";
 }
