@@ -35,7 +35,7 @@ Signal<QString> BuyerRoomService::findConference(const Ref<Room>& room) {
 
 void BuyerRoomService::prepareRoom() {
     _saidState = SpeakState::None;
-    _isNoticed = _isClockRunning = false;
+    _isNoticed = _isForgotten = _isClockRunning = false;
     _due = 0;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
@@ -57,6 +57,11 @@ uint32_t BuyerRoomService::forwardedMediaOf(const RoomMember& member) const {
 bool BuyerRoomService::handleMessage(const RoomMessage& message) {
     const bool isOver = message.action() == RoomAction::Stop || message.action() == RoomAction::Timeout;
     if (ending() != RoomAction::None && !isOver)
+        return false;
+    const Ref<RoomMember> sender = member(message.fromSocketName);
+    if (message.type == "logout" && sender && sender == myself())
+        _isForgotten = true;
+    if (isForAnotherGuest(message))
         return false;
     const bool passes = BaseRoomService::handleMessage(message);
     switch (message.action()) {
@@ -86,6 +91,16 @@ bool BuyerRoomService::handleMessage(const RoomMessage& message) {
     return passes;
 }
 
+// A host of another make may say to all what is meant for one guest. Whoever obeyed it by mistake would be seen or
+// heard without knowing. Being turned off does no such harm.
+bool BuyerRoomService::isForAnotherGuest(const RoomMessage& message) const {
+    if (_sendOnStartService || _isForgotten || message.toSocketId != "all")
+        return false;
+    // Such a host doesn't know the connection of a guest who has booked late either, and answers them in this way.
+    const bool isGrant = message.action() == RoomAction::RespondSpeak && message.content.toBool();
+    return message.action() == RoomAction::EnableVideo || (isGrant && _saidState != SpeakState::Requested);
+}
+
 void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     stopTimer();
     state = RoomState::Serving;
@@ -98,6 +113,8 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
 void BuyerRoomService::tellHowThingsStand(const Ref<RoomMember>& member) {
     if (member == myself())
         member->speakState = _saidState;
+    if (member == myself() || isHost(member->userId))
+        _isForgotten = false;
     if (!isHost(member->userId))
         return;
     _hostsFirstWord = MainQueue::after(LongestReturn, [this] { onHostIsSilent(); });

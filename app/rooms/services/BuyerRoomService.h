@@ -33,6 +33,7 @@ private:
     uint32_t forwardedMediaOf(const RoomMember& member) const override;
 
     Ref<RoomMember> host() const { return member(room()->user()->userId()); }
+    bool isForAnotherGuest(const RoomMessage& message) const;
     void onUpdateDuration(qint64 seconds);
     void onRespondSpeak(bool granted);
     void onClock(bool isRunning);
@@ -55,6 +56,9 @@ private:
     SpeakState _saidState = SpeakState::None;
     /// The host has heard that we speak or ask to, and perhaps not that this is over.
     bool _isNoticed = false;
+    /// One of our connections to the room socket has ended since we or the host logged in last. A host of another make
+    /// may then know none of ours, and say to all what is meant for us.
+    bool _isForgotten = false;
     /// The media to send while the host is there: by their word in a group, by the clock in a meeting for two.
     uint32_t _due = 0;
     bool _isClockRunning = false;
