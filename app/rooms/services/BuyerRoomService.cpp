@@ -106,6 +106,7 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     state = RoomState::Serving;
     serviceDuration = seconds;
     _offlineDuration = 0;
+    pauseDuration = 0;
     expectTick();
     onClock(true);
 }
@@ -190,8 +191,6 @@ void BuyerRoomService::sendWhatIsDue() {
 
 void BuyerRoomService::onServicePause() {
     onClock(false);
-    if (state() != RoomState::Paused)
-        pauseDuration = 0;
     startTimerForPause();
     state = RoomState::Paused;
 }
@@ -248,9 +247,13 @@ void BuyerRoomService::checkOrderState() {
 void BuyerRoomService::checkPause() {
     Room::roomInfo(orderId()).subscribe(visitBag(), [this](const Ref<Room>& present) {
         const Ref<Schedule> slot = present->timeInfo();
-        if (slot && slot->isPausedTooLong())
+        if (!slot || !slot->isPaused())
+            return;
+        // The record may add up all pauses of the meeting.
+        const bool isLong = std::max(_offlineDuration, pauseDuration()) >= Schedule::LongestPause;
+        if (isLong && slot->isPausedTooLong())
             onEnd(RoomAction::Timeout);
-        else if (slot && slot->isPaused() && isInMeeting() && state() != RoomState::Paused)
+        else if (isInMeeting() && state() != RoomState::Paused)
             onServicePause();
     });
 }

@@ -608,13 +608,45 @@ TEST_F(Meeting, AGuestLearnsWithoutTheHostThatThePauseHasLastedTooLong) {
         pass(400s);
         EXPECT_EQ(guest->ending(), None);
         // A service that only counts the pause doesn't end the meeting.
-        const QJsonObject timing{{"pause_length", 900}};
+        const QJsonObject timing{{"pause_time", 1}, {"pause_length", 900}};
         api.misbehave(RoomPath, peers::Fault::payload({{"room", QJsonObject{{"time", timing}}}}));
         clock.advance(200s);
         EXPECT_TRUE(runUntil([&] { return guest->ending() == Timeout; }));
         api.behave();
         socket.misbehave({});
     }
+}
+
+TEST_F(Meeting, PausesThatAreTooLongOnlyTogetherDontEndIt) {
+    enterBoth();
+    valueOf(host->start());
+    // A service may add them up.
+    const auto goesOnAfterAQuestion = [this] {
+        const QJsonObject timing{{"pause_time", int(host->state() == RoomState::Paused)}, {"pause_length", 1000}};
+        api.misbehave(RoomPath, peers::Fault::payload({{"room", QJsonObject{{"time", timing}}}}));
+        api.clearRequests();
+        reconnect(Guest.id, *guest, guestSocket);
+        EXPECT_TRUE(runUntil([&] { return !api.requests(RoomPath).empty(); }));
+        user.settle();
+        return guest->ending() == None;
+    };
+    for (int pauses = 0; pauses < 2; ++pauses) {
+        serve(1s);
+        valueOf(host->pause());
+        ASSERT_TRUE(runUntil([&] { return guest->state() == RoomState::Paused; }));
+        clock.advance(500s);
+        ASSERT_TRUE(goesOnAfterAQuestion());
+        valueOf(host->resume());
+        serve(1s);
+        EXPECT_EQ(guest->pauseDuration(), 0);
+        ASSERT_TRUE(goesOnAfterAQuestion());
+    }
+    // Nor does it end for a guest who can't hear that the clock runs.
+    socket.misbehave({.refusesConnections = true});
+    socket.disconnect(Guest.id);
+    clock.advance(900s);
+    socket.misbehave({});
+    EXPECT_TRUE(goesOnAfterAQuestion());
 }
 
 TEST_F(Meeting, AGuestWhoseHostHasDiedInAPauseLearnsOfTheEndFromTheOrder) {
