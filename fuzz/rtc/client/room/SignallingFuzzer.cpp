@@ -51,6 +51,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     support::SimulatedMeeting meeting;
     support::TestClient& ann = meeting.join("ann");
     meeting.join("bob");
+    // From then on the server's word opens her own streams too.
+    ann.SetActors("r", false, {}, "VyxActorStates:12");
+    meeting.settle();
     for (int step = 0; step < 30 && input.remaining_bytes() > 0; ++step) {
         switch (input.ConsumeIntegralInRange(0, 5)) {
         case 0:

@@ -5,6 +5,7 @@
 #include "rtc/src/client/signalling/Replies.h"
 #include "rtc/src/client/signalling/Requests.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vyx {
@@ -105,12 +106,25 @@ void Room::setActor(bool inverse, const VyxActorIds& actorIds, std::string_view 
     const auto request = _requests.beginRequest(VyxEvent::Actors);
     if (!request)
         return;
-    if (const JsonValue value = JsonValue::parsed(attributes); areActorAttributes(value))
-        _requests.submitRequest(*request, writeActorRequest(inverse, actorIds, value));
-    else
+    const JsonValue value = JsonValue::parsed(attributes);
+    if (!areActorAttributes(value)) {
         _requests.replyError(*request, VyxFailed,
                              attributes.empty() ? "invalid json format"
                                                 : "setActor json type is not correct, setActor failed");
+        return;
+    }
+    const bool areWeMeant = (std::ranges::count(actorIds, _state.ownId) > 0) != inverse;
+    const bool isNewWish = areWeMeant && noteWantedStates(value["VyxActorStates"], value["VyxActorStatesMask"]);
+    _requests.submitRequest(*request, writeActorRequest(inverse, actorIds, value));
+    // The server need not tell of states that somebody else has set before. A repeated wish doesn't try a failed stream
+    // again here: a callback that answers each failure with such a request would wait for the reply to this one.
+    if (isNewWish)
+        _media.channels().alignActorMedia(_state.ownId);
+}
+
+bool Room::noteWantedStates(const JsonValue& states, const JsonValue& mask) {
+    return states.isScalar() &&
+           _media.channels().setWantedStates(states.toInteger(), mask.isScalar() ? mask.toInteger() : UINT32_MAX);
 }
 
 void Room::setRoom(std::string_view attributes) {

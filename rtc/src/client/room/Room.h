@@ -50,6 +50,7 @@ private:
     void sendJoin(bool isCreate, RoomInfo room, const ActorInfo& actor, const JoinMedia& media);
     bool startRunning();
     void stopRunning();
+    bool noteWantedStates(const JsonValue& states, const JsonValue& mask);
     void onJoinReply(const RoomRequests::Request& request, const JsonValue& reply);
     /// Gives those of the actors that the caller is to hear of.
     ActorInfos addActors(const ActorInfos& actors);

@@ -34,6 +34,7 @@ struct Requests : testing::Test {
         client.takeSent();
     }
     void pass(std::chrono::milliseconds span) { runtime.loop().runFor(clock, span); }
+    void setOwnStates(const std::string& states) { client.SetActors("r", false, {}, "VyxActorStates:" + states); }
     void setTitle() { client.SetRoom("r", R"(VyxRoomTitle:"x")"); }
 
     rtc::DrivenClock clock;
@@ -261,6 +262,7 @@ TEST_F(Requests, MessagesBecomeEvents) {
 
 TEST_F(Requests, OurSenderIndexMayChangeDuringTheMeeting) {
     join();
+    setOwnStates("12");
     client.receive("r", R"({"pub":"actor","actor":{"me":{"state":12,"idx":9}}})");
     const rtc::Bytes request = rtc::qod::LayerRequest{.toIndex = 9, .levels = {15}}.encode();
     const rtc::qod::QodcInfo control{.wad = {{rtc::qod::kWADVideo, 0, request}}, .bitrate = 1'000'000};
@@ -293,6 +295,7 @@ TEST_F(Requests, AStreamThatCannotBeOpenedIsReportedAndTheRoomGoesOn) {
 
 TEST_F(Requests, OurOwnStreamThatCannotSendIsReportedAndTriedAgain) {
     join();
+    setOwnStates("13");
     client.receive("r", R"({"pub":"actor","actor":{"me":{"state":13}}})");
     client.streams.failure = "no thread";
     client.takeEvents();
@@ -301,6 +304,32 @@ TEST_F(Requests, OurOwnStreamThatCannotSendIsReportedAndTriedAgain) {
     client.streams.failure = nullptr;
     client.receive("r", R"({"pub":"actor","actor":{"me":{"state":12}}})");
     EXPECT_TRUE(client.streams.video("me")->sends);
+}
+
+TEST_F(Requests, TheCallbackMayAskAgainForOurStreamThatHasFailed) {
+    join();
+    setOwnStates("4");
+    client.receive("r", R"({"rep":"actor","ret":"t"})");
+    client.streams.failure = "no thread";
+    // If the request inside the callback failed the stream again, answering that too would wait for its own reply.
+    client.onEvent = [&, failures = 0](bool, VyxEvent type) mutable {
+        if (type == VyxEvent::Error && ++failures == 1)
+            setOwnStates("4");
+    };
+    client.takeEvents();
+    client.receive("r", R"({"pub":"actor","actor":{"me":{"state":4}}})");
+    EXPECT_THAT(client.takeEvents(), testing::Contains(error(-9, 6, "no thread")).Times(1));
+}
+
+TEST_F(Requests, OurMediaFollowsOurCallerAlsoWhenTheServerHasNothingNewToTell) {
+    join();
+    client.receive("r", R"({"pub":"actor","actor":{"me":{"state":12}}})");
+    for (const bool on : {true, false}) {
+        setOwnStates(on ? "12" : "0");
+        client.receive("r", R"({"rep":"actor","ret":"t"})");
+        EXPECT_EQ(client.streams.audio("me") != nullptr, on);
+        EXPECT_EQ(client.streams.video("me") != nullptr, on);
+    }
 }
 
 TEST_F(Requests, NothingIsConfiguredDuringAMeetingAndNothingIsSaidAtTheEnd) {

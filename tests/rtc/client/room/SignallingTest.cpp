@@ -32,7 +32,7 @@ TEST(Signalling, MembersSeeEachOtherComeChangeAndGo) {
         EndsWith(R"("VyxActor":{"bob":{"VyxActorNick":"B\"ob","VyxActorRoles":7,"VyxActorStates":10}}})");
     EXPECT_THAT(ann.takeEvents(), ElementsAre(R"(reply {"VyxEvent":6,"VyxRoomId":"r"})", changed));
     EXPECT_THAT(bob.takeEvents(), ElementsAre(changed));
-    EXPECT_FALSE(bob.streams.audio("bob")->sends);
+    EXPECT_FALSE(bob.streams.audio("bob"));
 
     bob.Chat("r", "line\none", false, VyxActorIds{"ann"});
     bob.Leave("r");
@@ -41,6 +41,37 @@ TEST(Signalling, MembersSeeEachOtherComeChangeAndGo) {
     EXPECT_THAT(ann.takeEvents(), ElementsAre(R"({"VyxEvent":7,"VyxRoomId":"r","VyxChat":{"bob":"line\none"}})",
                                               R"({"VyxEvent":5,"VyxRoomId":"r","VyxActor":{"bob":0}})"));
     EXPECT_EQ(ann.streams.openCount() + bob.streams.openCount(), 0);
+}
+
+TEST(Signalling, OthersTurnOurMediaOffButOnlyOnWhatOurOwnCallerHasAskedFor) {
+    SimulatedMeeting meeting;
+    TestClient& ann = meeting.join("ann");
+    TestClient& bob = meeting.join("bob");
+    const struct {
+        TestClient& by;
+        bool inverse;
+        std::optional<VyxActorIds> ids;
+        const char* attributes;
+        bool sound;
+        bool picture;
+    } changes[] = {
+        {bob, false, {{"ann"}}, "VyxActorStates:12,VyxActorStatesMask:12", false, false},
+        {ann, false, {}, R"(VyxActorStates:"12",VyxActorStatesMask:"8")", true, false},
+        {bob, false, {{"ann"}}, "VyxActorStates:0", false, false},
+        {bob, true, {{"bob"}}, "VyxActorStates:12", true, false},
+        {ann, true, {{"ann"}}, "VyxActorStates:12", true, false},
+        {ann, true, {{"bob"}}, "VyxActorStates:4,VyxActorStatesMask:4", true, true},
+        {ann, false, {{"bob"}}, "VyxActorStates:0", true, true},
+        {ann, false, {}, "VyxActorNick:Ann,VyxActorStatesMask:12", true, true},
+        {ann, false, {}, "VyxActorStates:4", false, true},
+        {bob, false, {{"ann"}}, "VyxActorStates:12", false, true},
+    };
+    for (const auto& [by, inverse, ids, attributes, sound, picture] : changes) {
+        by.SetActors("r", inverse, ids, attributes);
+        meeting.settle();
+        EXPECT_EQ(ann.streams.audio("ann") != nullptr, sound) << by.id << " " << attributes;
+        EXPECT_EQ(ann.streams.video("ann") != nullptr, picture) << by.id << " " << attributes;
+    }
 }
 
 TEST(Signalling, TheServerChecksRoomPasswordAndCapacity) {

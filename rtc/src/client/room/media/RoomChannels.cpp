@@ -36,20 +36,27 @@ void RoomChannels::alignActorMedia(const std::string& actorId) {
         if (!actor)
             return;
         const bool own = isOwn(*actor);
-        if (own ? actor->hasState(VyxStateAudioOn) : actor->hasRole(VyxRoleSender))
+        if (own ? isOn(*actor, VyxStateAudioOn) : actor->hasRole(VyxRoleSender))
             createAudioChannel(*actor);
         else
             destroyAudioChannel(*actor);
         if (own && _audioStream && _streams.setAudioSending(_audioStream, actor->sendsAudio()) != VyxOk)
             _failures.push_back("Mvc_SetSend failed");
 
-        if (own ? actor->hasState(VyxStateCameraOn) : actor->subscription.load().isActive())
+        if (own ? isOn(*actor, VyxStateCameraOn) : actor->subscription.load().isActive())
             createVideoChannel(*actor);
         else
             destroyVideoChannel(*actor);
         if (own && _camera.stream && _streams.setVideoSending(_camera.stream, actor->sendsVideo()) != VyxOk)
             _failures.push_back("Mvd_TptSetSend failed");
     });
+}
+
+bool RoomChannels::setWantedStates(uint32_t states, uint32_t mask) {
+    const std::lock_guard lock(_mutex);
+    const uint32_t before = _wantedStates;
+    _wantedStates = (before & ~mask) | (states & mask);
+    return (before ^ _wantedStates) & (VyxStateAudioOn | VyxStateCameraOn);
 }
 
 void RoomChannels::removeActor(const std::string& actorId) {

@@ -20,6 +20,10 @@ public:
         : _state(state), _streams(state.services.streams), _sink(std::move(sink)) {}
 
     void alignActorMedia(const std::string& actorId);
+    /// Says what our own caller has asked for, in the bits of `mask`. Any member may change our states, but none opens
+    /// a stream of ours without it. Whether the room hears and sees us (muted, paused) stays the members' to decide.
+    /// Gives whether it has changed, and our streams are to be aligned.
+    bool setWantedStates(uint32_t states, uint32_t mask);
     /// Closes its streams and takes it out of the list.
     void removeActor(const std::string& actorId);
     /// Follows a change of the sharer.
@@ -56,6 +60,8 @@ private:
     StreamId accept(const OpenedStream& opened);
     PacketSink sinkFor(rtc::qod::PacketType type) const;
     bool isOwn(const Actor& actor) const { return actor.id == _state.ownId; }
+    /// For our own actor.
+    bool isOn(const Actor& own, VyxActorState state) const { return own.hasState(state) && _wantedStates & state; }
     bool mayOpen(const Actor& actor) const { return isOwn(actor) || !_state.services.decoderRenderDisabled; }
     OwnVideo& video(VideoKind kind) { return kind == VideoKind::Camera ? _camera : _screen; }
     const OwnVideo& video(VideoKind kind) const { return kind == VideoKind::Camera ? _camera : _screen; }
@@ -78,6 +84,7 @@ private:
     std::mutex _mutex;
     bool _closed = false;
     std::vector<const char*> _failures;
+    uint32_t _wantedStates = 0;
     std::atomic<StreamId> _audioStream = 0;
     std::string _audioSendFile;
     OwnVideo _camera;
