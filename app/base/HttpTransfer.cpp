@@ -163,7 +163,8 @@ private:
     QByteArray _answer;
     QElapsedTimer _elapsed;
     std::optional<MainQueue::Duration> _firstFailure;
-    Disposable _next;
+    Disposable _endAfterError;
+    Disposable _nextTry;
     Disposable _lookupLimit;
     Disposable _changes;
     Disposable _lastWait;
@@ -207,7 +208,7 @@ void Exchange::send() {
     connect(_reply, &QNetworkReply::finished, this, &Exchange::finish);
     // An answer that can't be decompressed isn't read to its end, and so never finishes by itself.
     connect(_reply, &QNetworkReply::errorOccurred, this,
-            [this] { _next = MainQueue::after(0s, [this] { finish(); }); });
+            [this] { _endAfterError = MainQueue::after(0s, [this] { finish(); }); });
     if (_firstFailure) {
         // Without any network, the question for a name can go on for long.
         _lookupLimit = MainQueue::interval(RetryTime).takeUntil(addressesOf(_request.url.host())).listen([this] {
@@ -220,7 +221,8 @@ void Exchange::send() {
 }
 
 void Exchange::cancel() {
-    _next.dispose();
+    _endAfterError.dispose();
+    _nextTry.dispose();
     _lookupLimit.dispose();
     if (!_reply)
         return;
@@ -242,6 +244,7 @@ void Exchange::receive() {
 }
 
 void Exchange::finish() {
+    _endAfterError.dispose();
     if (retry())
         return;
     // The connection may serve the next request.
@@ -261,7 +264,7 @@ bool Exchange::retry() {
         _firstFailure = MainQueue::steadyNow();
     if (MainQueue::steadyNow() - *_firstFailure >= RetryTime)
         return false;
-    _next = MainQueue::after(RetryInterval, [this] { send(); });
+    _nextTry = MainQueue::after(RetryInterval, [this] { send(); });
     return true;
 }
 
