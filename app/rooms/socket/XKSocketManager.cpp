@@ -1,11 +1,9 @@
 #include "app/rooms/socket/XKSocketManager.h"
 
 #include "app/base/Combine.h"
-#include "app/base/Mapper.h"
 #include "app/base/Settings.h"
 #include "app/data/api/XKNetworkManager.h"
 #include "app/rooms/RoomLog.h"
-#include "app/rooms/model/RoomMessage.h"
 #include "app/rooms/socket/FirstConnection.h"
 
 #include <QJsonDocument>
@@ -13,8 +11,6 @@
 
 #include <netinet/in.h>
 #include <netinet/tcp.h>
-
-#include <set>
 
 namespace mirovo {
 
@@ -26,11 +22,6 @@ constexpr auto RouteInterval = 1s;
 constexpr auto LookupPatience = 250ms;
 constexpr std::chrono::seconds ProbeInterval = 2s;
 constexpr std::chrono::milliseconds LongestSilence = 10s;
-/// In bytes, some 150 messages. The main loop does everything else between two pieces.
-constexpr qint64 PieceSize = 32 << 10;
-/// So many messages within a second: more than in any meeting, also when all come back at once.
-constexpr qsizetype FloodCount = 50;
-constexpr auto FloodRest = 50ms;
 constexpr auto LongestLag = 2s;
 /// Behind more than this, an echo may come too late.
 constexpr auto LongestLagOfEcho = 200ms;
@@ -57,20 +48,6 @@ void failWhenUnanswered(QTcpSocket& socket) {
     set(TCP_USER_TIMEOUT, LongestSilence.count());
 }
 
-/// Of what one connection has said alike, leaves only the last, since a message that is heard twice changes nothing. Of
-/// its logins and logouts too.
-void dropRepeated(std::vector<QJsonObject>& messages) {
-    constexpr int UnknownAction = int(RoomAction::DisableVideo) + 1;
-    std::set<std::pair<QString, int>> later;
-    const auto isRepeated = [&](const QJsonObject& message) {
-        const QString connection = textOf(message["from_client_id"]) + textOf(message["client_id"]);
-        const int action = std::clamp(numberOf(message["content"]["action"]).toInt(), 0, UnknownAction);
-        const bool isNew = later.emplace(connection, message["type"] == "say" ? action : -1).second;
-        return !isNew && !message.contains("client_list");
-    };
-    messages.erase(messages.begin(), std::remove_if(messages.rbegin(), messages.rend(), isRepeated).base());
-}
-
 } // namespace
 
 XKSocketManager& XKSocketManager::sharedInstance() {
@@ -91,7 +68,7 @@ XKSocketManager::~XKSocketManager() {
 void XKSocketManager::sendOperation(const QJsonObject& message) {
     // On a dead connection it would be lost.
     followRoute();
-    if (hasLaggedFor(LongestLagOfEcho))
+    if (_flood.lag(MainQueue::steadyNow()) >= LongestLagOfEcho)
         reconnectAtOnce();
     if (_status == Status::Disconnected)
         reconnectionSocket();
@@ -118,7 +95,6 @@ void XKSocketManager::cutoffSocket() {
 
 void XKSocketManager::reconnectionSocket() {
     _status = Status::Connecting;
-    _framer = {};
     _routeTimer = MainQueue::every(RouteInterval, [this] { followRoute(); });
     // A server that stays silent would be waited for without end.
     _retry = MainQueue::after(LongestSilence, [this] { onDisconnected(); });
@@ -162,7 +138,7 @@ void XKSocketManager::onConnected(const std::shared_ptr<QTcpSocket>& socket) {
     QObject::connect(_socket.get(), &QTcpSocket::readyRead, [this] { handleReadData(); });
     QObject::connect(_socket.get(), &QTcpSocket::errorOccurred, [this] { onDisconnected(); });
     _socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
-    _socket->setReadBufferSize(PieceSize);
+    _socket->setReadBufferSize(FloodControl::PieceSize);
     failWhenUnanswered(*_socket);
     if (_login)
         write(*_login);
@@ -194,58 +170,29 @@ void XKSocketManager::reconnectAtOnce() {
     reconnectionSocket();
 }
 
-/// Anybody may send anything here, so a flood gets only a share of the main thread. A phone that can't keep up with it
-/// connects anew, since a login tells how things stand.
+/// A phone that can't keep up with a flood connects anew, since a login tells how things stand.
 void XKSocketManager::handleReadData() {
     if (_rest.isActive())
         return;
     const QByteArray piece = _socket->readAll();
-    // Behind a full buffer there is more.
-    if (piece.size() < PieceSize)
-        _lagsSince.reset();
-    else if (!_lagsSince)
-        _lagsSince = MainQueue::steadyNow();
-    std::vector<QJsonObject> messages;
-    for (const std::string& text : _framer.feed(piece.toStdString())) {
-        const QByteArray bytes = QByteArray::fromStdString(text);
-        logRoom("Receive json = %1", bytes);
-        if (const QJsonDocument document = QJsonDocument::fromJson(bytes); document.isObject())
-            messages.push_back(document.object());
-    }
-    const bool isFlood = isFloodWith(std::ssize(messages));
-    if (isFlood)
-        dropRepeated(messages);
+    const FloodControl::Batch batch = _flood.feed(piece, MainQueue::steadyNow());
     const std::shared_ptr<QTcpSocket> reading = _socket;
-    for (const QJsonObject& message : messages) {
+    for (const QJsonObject& message : batch.messages) {
         _operations.send(message);
         if (_socket != reading)
             return;
     }
-    if (_framer.hasOverflowed())
+    if (_flood.hasOverflowed())
         return onDisconnected();
-    if (hasLaggedFor(LongestLag))
+    if (_flood.lag(MainQueue::steadyNow()) >= LongestLag)
         reconnectAtOnce();
     else if (!piece.isEmpty())
-        _rest.start(isFlood && !messages.empty() ? FloodRest : 0ms);
-}
-
-bool XKSocketManager::hasLaggedFor(MainQueue::Duration time) const {
-    return _lagsSince && MainQueue::steadyNow() - *_lagsSince >= time;
-}
-
-bool XKSocketManager::isFloodWith(qsizetype count) {
-    if (const auto now = MainQueue::steadyNow(); now - _secondBegan >= 1s) {
-        _wasFlood = _recentCount > FloodCount && now - _secondBegan < 2s;
-        _secondBegan = now;
-        _recentCount = 0;
-    }
-    _recentCount += count;
-    return _wasFlood || _recentCount > FloodCount;
+        _rest.start(batch.rest);
 }
 
 void XKSocketManager::closeSocket() {
     _status = Status::Disconnected;
-    _lagsSince.reset();
+    _flood.endStream();
     _rest.stop();
     _attempt.dispose();
     _routeTimer.dispose();

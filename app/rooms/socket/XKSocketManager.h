@@ -3,7 +3,7 @@
 #include "app/base/MainQueue.h"
 #include "app/base/RouteWatch.h"
 #include "app/base/Subject.h"
-#include "rtc/src/util/JsonFramer.h"
+#include "app/rooms/socket/FloodControl.h"
 
 #include <QJsonObject>
 #include <QTimer>
@@ -48,24 +48,15 @@ private:
     void followRoute();
     void reconnectAtOnce();
     void handleReadData();
-    /// Whether that many more messages are part of a flood.
-    bool isFloodWith(qsizetype count);
-    /// Whether there has always been more to read for that long.
-    bool hasLaggedFor(MainQueue::Duration time) const;
     void closeSocket();
 
     std::shared_ptr<QTcpSocket> _socket;
     Status _status = Status::Disconnected;
     /// What follows the login on the connection that is being opened.
     QByteArray _unsent;
-    rtc::JsonFramer _framer;
+    FloodControl _flood;
     /// In real time, as it spares the processor.
     QTimer _rest;
-    MainQueue::Duration _secondBegan{};
-    qsizetype _recentCount = 0; ///< in this second
-    bool _wasFlood = false;     ///< in the second before
-    /// Since then a full buffer was found each time.
-    std::optional<MainQueue::Duration> _lagsSince;
     std::optional<QJsonObject> _login;
     quint64 _loginCount = 0;
     Subject<QJsonObject> _operations;

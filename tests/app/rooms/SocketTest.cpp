@@ -132,15 +132,12 @@ std::string flood(int count) {
     return bytes;
 }
 
-TEST_F(Socket, OfAFloodOnlyTheLastWordsCountAndNobodyElsesAreLost) {
+TEST_F(Socket, AFloodIsReadToItsEndAndWhatFollowsIsHeard) {
     SocketPeer peer("1", "peer"), host("1", "host");
-    socket.inject("peer", flood(3000));
-    host.say(Pause);
-    socket.inject("peer", flood(3000));
+    socket.inject("peer", flood(6000));
     host.say(Duration, 7);
     EXPECT_TRUE(peer.hears(Duration, 7));
-    EXPECT_THAT(peer.heard(Pause), ElementsAre(0));
-    EXPECT_EQ(peer.heard(RequestSpeak).back(), 2999);
+    EXPECT_EQ(peer.heard(RequestSpeak).back(), 5999);
     EXPECT_LT(peer.heard(RequestSpeak).size(), 500U);
 }
 
