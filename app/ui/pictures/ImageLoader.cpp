@@ -23,6 +23,21 @@ constexpr int LongestSide = 1600;
 
 int decodesUnderWay = 0;
 
+/// Of our own, since the main thread paints with `QImage::scaled`, which waits for free threads of Qt's pool.
+QThreadPool& decoders() {
+    static std::unique_ptr<QThreadPool> pool;
+    if (!pool) {
+        pool = std::make_unique<QThreadPool>();
+        pool->setMaxThreadCount(2);
+        // While the application still has all that decoding uses. Its children end too late for that.
+        qAddPostRoutine([] {
+            pool->clear();
+            pool.reset();
+        });
+    }
+    return *pool;
+}
+
 Signal<QImage> inBackground(std::function<QImage()> work) {
     return Signal<QImage>([work](const Sink<QImage>& sink) {
         const auto promise = std::make_shared<QPromise<QImage>>();
@@ -38,7 +53,7 @@ Signal<QImage> inBackground(std::function<QImage()> work) {
             watcher->cancel();
             watcher->deleteLater();
         });
-        QThreadPool::globalInstance()->start([promise, work] {
+        decoders().start([promise, work] {
             promise->start();
             if (!promise->isCanceled())
                 promise->addResult(work());

@@ -9,7 +9,9 @@
 #include <QBuffer>
 #include <QDir>
 #include <QRandomGenerator>
+#include <QSemaphore>
 #include <QTcpSocket>
+#include <QThreadPool>
 
 namespace mirovo {
 
@@ -108,6 +110,19 @@ TEST_F(RemotePictures, ThatAreSlowDoNotHoldUpTheCallsOfTheService) {
     HttpClient client;
     client.setTimeout(5s);
     EXPECT_TRUE(support::valueOf(client.get(url("call"))).body.isObject());
+}
+
+TEST_F(RemotePictures, AreDecodedBesideThePoolInWhichQtScalesWhatIsPainted) {
+    QThreadPool& painting = *QThreadPool::globalInstance();
+    QSemaphore isOver;
+    for (int thread = 0; thread < painting.maxThreadCount(); ++thread)
+        painting.start([&] { isOver.acquire(); });
+    const auto end = qScopeGuard([&] {
+        isOver.release(painting.maxThreadCount());
+        painting.waitForDone();
+    });
+    serve(Qt::red);
+    EXPECT_EQ(support::valueOf(ImageLoader::shared().load(url("f"))).pixelColor(0, 0), Qt::red);
 }
 
 TEST_F(RemotePictures, ALateAnswerNeverReachesAViewThatShowsAnother) {
