@@ -8,8 +8,10 @@
 #include <QImageReader>
 #include <QPixmapCache>
 #include <QSvgRenderer>
+#include <QtEndian>
 #include <qdrawutil.h>
 
+#include <cstdlib>
 #include <limits>
 
 namespace mirovo {
@@ -19,6 +21,37 @@ namespace {
 constexpr double Unbounded = std::numeric_limits<double>::max();
 /// Of a picture that is read. The photos of many phones are larger, and would take 200 MB each.
 constexpr int LargestSide = 4096;
+/// Each scan of a JPEG may go over the whole picture, and takes but a few bytes. Real ones have up to 20.
+constexpr int MostScans = 50;
+
+/// libjpeg keeps a progressive picture whole, in the size that its head claims, which no limit of Qt's counts. Its own
+/// is read from the environment, so it is set before there are threads. A photo of 100 megapixels takes 300 MB, and so
+/// does one of 50 whose colours are as fine as its brightness.
+[[maybe_unused]] const int libjpegIsLimited = setenv("JPEGMEM", "350m", true);
+
+/// Whether a JPEG is decoded in a few seconds at most. Markers are found as libjpeg finds them, which skips whatever
+/// else lies between two, such as a scan's data.
+bool isDecodedSoon(const QByteArray& jpeg) {
+    constexpr uchar FirstWithLength = 0xC0, FirstRestart = 0xD0, Start = 0xD8, End = 0xD9, Scan = 0xDA;
+    // Far slower, and no browser shows it.
+    constexpr uchar Arithmetic = 0xC9, ProgressiveArithmetic = 0xCA;
+    int scans = 0;
+    for (qsizetype at = 2; (at = jpeg.indexOf('\xFF', at)) >= 0 && at + 3 < jpeg.size();) {
+        const uchar marker = jpeg[++at];
+        if (marker == End)
+            break;
+        if (marker == 0xFF)
+            continue;
+        ++at;
+        // Within a scan's data, libjpeg goes on right behind such a marker.
+        if (marker < FirstWithLength || (marker >= FirstRestart && marker <= Start))
+            continue;
+        if (marker == Arithmetic || marker == ProgressiveArithmetic || (marker == Scan && ++scans > MostScans))
+            return false;
+        at += std::max<int>(2, qFromBigEndian<quint16>(jpeg.constData() + at));
+    }
+    return true;
+}
 
 QImage clearImage(const QSize& pixels) {
     QImage image(pixels, QImage::Format_ARGB32_Premultiplied);
@@ -106,6 +139,8 @@ QImage imageWithData(const QByteArray& bytes) {
     buffer.open(QIODevice::ReadOnly);
     const QByteArray format = QImageReader::imageFormat(&buffer);
     if (format != "jpeg" && format != "png" && format != "gif")
+        return {};
+    if (format == "jpeg" && !isDecodedSoon(bytes))
         return {};
     QImageReader reader(&buffer, format);
     reader.setAutoTransform(true);

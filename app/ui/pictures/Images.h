@@ -12,7 +12,7 @@ namespace mirovo {
 QImage imageNamed(const QString& name);
 
 /// Decodes JPEG, PNG or GIF, turned upright, and shrunk to 4096 pixels a side if it is larger. A null image for
-/// anything else, and for one that is beyond Qt's limit on size even so.
+/// anything else, and for one that would take too much memory or time even so.
 QImage imageWithData(const QByteArray& bytes);
 QByteArray pngData(const QImage& image);
 

@@ -8,10 +8,12 @@
 
 #include <QBuffer>
 #include <QDir>
+#include <QImageWriter>
 #include <QRandomGenerator>
 #include <QSemaphore>
 #include <QTcpSocket>
 #include <QThreadPool>
+#include <QtEndian>
 
 namespace mirovo {
 
@@ -62,6 +64,40 @@ TEST(Pictures, APhonesLargestPhotosAreReadSmaller) {
     const QImage read = imageWithData(file.data());
     EXPECT_EQ(read.size(), QSize(4096, 3072));
     EXPECT_GT(read.pixelColor(4095, 3071).red(), 250);
+}
+
+/// A progressive JPEG of one colour.
+QByteArray progressivePhoto() {
+    QBuffer file;
+    QImageWriter writer(&file, "JPEG");
+    writer.setProgressiveScanWrite(true);
+    writer.write(plain(Qt::red));
+    return file.data();
+}
+
+TEST(Pictures, AProgressivePhotoIsReadUnlessItsSizeWouldFillTheMemory) {
+    const auto ofSize = [photo = progressivePhoto()](quint16 width, quint16 height) {
+        QByteArray result = photo;
+        // The frame's header: a marker, its length, the bits per sample, and then the size.
+        const qsizetype size = result.indexOf("\xFF\xC2") + 5;
+        qToBigEndian(height, result.data() + size);
+        qToBigEndian(width, result.data() + size + 2);
+        // The first component's samples in relation to the others: as many, which takes the most memory.
+        result[size + 6] = 0x11;
+        return result;
+    };
+    EXPECT_EQ(imageWithData(ofSize(8160, 6120)).size(), QSize(4096, 3072));
+    EXPECT_TRUE(imageWithData(ofSize(23000, 23000)).isNull());
+}
+
+TEST(Pictures, APhotoOfCountlessScansIsNone) {
+    const QByteArray photo = progressivePhoto();
+    const qsizetype lastScan = photo.lastIndexOf("\xFF\xDA");
+    const qsizetype end = photo.lastIndexOf("\xFF\xD9");
+    const QByteArray scans = photo.sliced(lastScan, end - lastScan).repeated(50);
+    EXPECT_TRUE(imageWithData(photo.first(end) + scans + photo.sliced(end)).isNull());
+    // As in the film that phones put behind a photo.
+    EXPECT_EQ(imageWithData(photo + scans), imageWithData(photo));
 }
 
 class RemotePictures : public ScreenTest {
