@@ -2,7 +2,6 @@
 
 #include "app/base/Urls.h"
 
-#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QDialog>
 #include <QSslCertificate>
@@ -59,6 +58,25 @@ protected:
         // Any other scheme that is accepted in a frame, the engine leaves to the desktop too.
         return mirovo::isWebUrl(url) || (!isMainFrame && (scheme == "about" || scheme == "blob" || scheme == "data"));
     }
+
+    void javaScriptAlert(const QUrl& origin, const QString& text) override {
+        ask([&] {
+            QWebEnginePage::javaScriptAlert(origin, text);
+            return true;
+        });
+    }
+    bool javaScriptConfirm(const QUrl& origin, const QString& text) override {
+        return ask([&] { return QWebEnginePage::javaScriptConfirm(origin, text); });
+    }
+    bool javaScriptPrompt(const QUrl& origin, const QString& text, const QString& preset, QString* answer) override {
+        return ask([&] { return QWebEnginePage::javaScriptPrompt(origin, text, preset, answer); });
+    }
+
+private:
+    bool ask(const std::function<bool()>& question) {
+        auto* view = static_cast<WebView*>(QWebEngineView::forPage(this));
+        return view && view->ask(question);
+    }
 };
 
 /// Only what the user sees may be heard or open a window. A script behind it could do so without end.
@@ -84,6 +102,21 @@ WebView::~WebView() {
         connect(question, &QObject::destroyed, _pages, &QObject::deleteLater);
         question->reject();
     }
+}
+
+bool WebView::ask(const std::function<bool()>& question) {
+    constexpr int MostInARow = 10;
+    if (_quietSecond.hasExpired())
+        _questionsInARow = 0;
+    const bool isSeen = isVisible() && _questionsInARow < MostInARow;
+    const QPointer<WebView> self(this);
+    const bool answer = isSeen && question();
+    // The user may have closed the view in place of an answer.
+    if (self) {
+        _questionsInARow += isSeen;
+        _quietSecond.setRemainingTime(1s);
+    }
+    return answer;
 }
 
 QWebEnginePage* WebView::makePage() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QWebEngineView>
 
@@ -10,6 +11,11 @@ class WebView : public QWebEngineView {
 public:
     WebView();
     ~WebView() override;
+
+    /// Runs `question`, which shows it and returns the user's answer. While another screen covers the view, the answer
+    /// is "no" unseen, and also after ten questions in a row, until the pages have been quiet for a second: a script
+    /// that asks without end would lock the app.
+    bool ask(const std::function<bool()>& question);
 
 private:
     QWebEnginePage* makePage();
@@ -22,4 +28,6 @@ private:
     QPointer<QWebEnginePage> _previous;
     /// The window that is on its way. A newer one takes its place.
     QPointer<QWebEnginePage> _next;
+    int _questionsInARow = 0;
+    QDeadlineTimer _quietSecond;
 };

@@ -5,9 +5,11 @@
 #include "tests/rtc/util/SecureServer.h"
 #include "tests/support/TempDir.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDesktopServices>
 #include <QElapsedTimer>
+#include <QMessageBox>
 #include <QSslConfiguration>
 #include <QTest>
 #include <QTextBrowser>
@@ -159,6 +161,39 @@ TEST_F(WebPage, CanBeLeftWhileItAsks) {
     });
     user.start();
     EXPECT_TRUE(runUntil([&] { return !view; }));
+}
+
+TEST_F(WebPage, CannotLockTheAppWithQuestionsButIsHeardAgainAfterAQuietSecond) {
+    support::ScriptedServer server;
+    server.answer(NoIcon + "<script>for (let i = 0; i < 200; ++i) alert(i);"
+                           "setTimeout(() => document.title = confirm('pay 99 yuan?'), 1100)</script>",
+                  "text/html");
+    QElapsedTimer time;
+    time.start();
+    const auto view = open(server.url());
+    QStringList asked;
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        if (auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+            asked << question->text();
+            question->button(QMessageBox::Ok)->click();
+        }
+    });
+    user.start();
+    EXPECT_TRUE(runUntil([&] { return view->title() == "true"; }));
+    EXPECT_EQ(asked.takeLast(), "pay 99 yuan?");
+    EXPECT_GE(asked.size(), 10);
+    // On a busy machine a second may pass between two of them.
+    EXPECT_LE(asked.size(), 10 * (1 + time.elapsed() / 1000));
+
+    // Another screen lies over the page.
+    view->hide();
+    asked.clear();
+    QVariant answer;
+    view->page()->runJavaScript("confirm('?')", [&](const QVariant& given) { answer = given; });
+    EXPECT_TRUE(runUntil([&] { return answer.isValid(); }));
+    EXPECT_EQ(answer, false);
+    EXPECT_TRUE(asked.empty());
 }
 
 TEST_F(WebPage, ShowsWhatThisSystemsAuthoritiesVouchForAndNothingElse) {
