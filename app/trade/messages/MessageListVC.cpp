@@ -39,11 +39,11 @@ private:
         PagedListVC::viewDidLoad();
         ModelCenter& center = ModelCenter::sharedCenter();
         fillWhileShown(*this, center.messageRefresh, [this] { reload(); });
-        fillWhileShown(*this, center.refreshList, [this] { reload(); });
         fillWhileShown(*this, center.publishTopicCommand, [this] { open(*this, route::PublishTopic{}); });
         fillWhileShown(*this, center.toPayCommand, [this](const std::any& message) {
             orderAndPay(*this, Order::bookOrderWithId(std::any_cast<Ref<Message>>(message)->messageId()));
         });
+        reloadOnReturn();
     }
 };
 

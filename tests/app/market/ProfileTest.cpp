@@ -240,6 +240,23 @@ TEST_F(Profile, AListLoadsAnewForAChangeWhoseAnswerComesAfterTheReturnToIt) {
     }
 }
 
+TEST_F(Profile, AListThatOtherScreensChangeLoadsAnewWhenTheUserComesBackToIt) {
+    const std::tuple<Account, QString, QString, QString> lists[] = {
+        {Guest, "我的消息", "去支付", "api/topic/my_notice"},
+        {Guest, "关注Tavren", "nameLabel", "api/fans/focus"},
+        {Host, "我的话题", "titleLabel", "api/topic/my"},
+        {Host, "我的收入", "提现", "api/money/index"}};
+    for (const auto& [owner, list, wayOn, path] : lists) {
+        SCOPED_TRACE(list.toStdString());
+        become(owner);
+        openMine(list);
+        user.tap(wayOn);
+        service.clearRequests();
+        user.back();
+        EXPECT_EQ(service.requests(path).size(), 1u);
+    }
+}
+
 TEST_F(Profile, TagsFollowTheLoginAndAChangeWithoutOneAsksForIt) {
     for (const auto& [isInEditor, tag, change] :
          {std::tuple{false, "旅行", "性别"}, {true, "旅行 X", "摄影"}, {true, "旅行 X", "自定义标签"}}) {
