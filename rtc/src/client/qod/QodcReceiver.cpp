@@ -28,14 +28,17 @@ std::optional<uint8_t> QodcReceiver::onReportBlock(const ReportBlock& block, std
     _report.averageJitterMs = _jitter.value();
     if (reportSent)
         addRoundTrip(now - block.delaySinceLastSenderReport - *reportSent);
-    if (_senderReport)
+    // A peer that has had no report of ours yet names none.
+    if (_senderReport && block.lastSenderReport != 0)
         _report.transitMs =
             wrappingDistance(_senderReport->wall - block.delaySinceLastSenderReport, block.lastSenderReport);
 
     if (_lossSample && now - _lossSample->time <= LossInterval)
         return std::nullopt;
     const auto before = std::exchange(_lossSample, LossSample{block, now});
-    if (!before || block.extendedHighestSeq == before->block.extendedHighestSeq)
+    // A peer that has started anew counts from 0 again.
+    if (!before || block.cumulativeLost < before->block.cumulativeLost ||
+        block.extendedHighestSeq == before->block.extendedHighestSeq)
         return std::nullopt;
     return (block.cumulativeLost - before->block.cumulativeLost) * 100 /
            (block.extendedHighestSeq - before->block.extendedHighestSeq);

@@ -95,6 +95,26 @@ TEST_F(Qod, ReportsTrueLossAndALongRoundTripEvenWhenTheDateIsSetBack) {
     EXPECT_NEAR(server.session.GetReceiveReport()->windowLossPercent, 10, 2);
 }
 
+TEST_F(Qod, TheFirstReportsOfAPeerThatHasStartedAnewTellOfNeitherLossNorDelay) {
+    client.loss = 0.1;
+    stream(10'000, 300);
+    const RemoteReport before = client.session.GetRemoteReport();
+    EXPECT_NEAR(before.transitMs, client.delay, 1);
+    client.lossPercent.reset();
+
+    End restarted{2};
+    restarted.filter = [&](ByteSpan datagram) { return !client.session.ReceiveQodc(datagram); };
+    for (int i = 1; i <= 20; ++i) {
+        const auto seq = uint16_t(before.block.extendedHighestSeq + i);
+        restarted.session.ReceiveMedia({{.type = PacketType::Audio, .seq = seq}, 10});
+        restarted.session.Process();
+        clock.advance(200ms);
+    }
+    EXPECT_EQ(client.session.GetRemoteReport().block.cumulativeLost, 0u);
+    EXPECT_EQ(client.session.GetRemoteReport().transitMs, before.transitMs);
+    EXPECT_EQ(client.lossPercent.value_or(0), 0);
+}
+
 TEST_F(Qod, ALayerRequestIsRepeatedUntilAcknowledgedAndToldOnce) {
     int copies = 0;
     server.filter = [&](ByteSpan datagram) {
