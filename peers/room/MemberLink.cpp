@@ -111,11 +111,9 @@ std::optional<KeyFrameRequest> MemberLink::receiveControl(rtc::ByteSpan datagram
         _membersEstimate = info->bitrate;
     noteMissed(info->nacks);
     _session.ReceiveQodc(datagram);
-    // It comes twice, and the key frame may have come in between.
-    const bool isRepeat = info->keyFrameRequest && info->keyFrameRequest == _lastKeyFrameRequest;
-    if (info->keyFrameRequest)
-        _lastKeyFrameRequest = info->keyFrameRequest;
-    return isRepeat ? std::nullopt : info->keyFrameRequest;
+    // The key frame may have come before the copy of its request.
+    const std::optional<KeyFrameRequest>& request = info->keyFrameRequest;
+    return request && _keyFrameRequests.isNew(*request, rtc::monotonicMs()) ? request : std::nullopt;
 }
 
 void MemberLink::noteMissed(const std::vector<uint16_t>& numbers) {

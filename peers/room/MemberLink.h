@@ -2,6 +2,7 @@
 
 #include "peers/room/MissingPackets.h"
 #include "peers/room/RateLimit.h"
+#include "rtc/src/client/qod/KeyFrameRequestFilter.h"
 #include "rtc/src/client/qod/OutageFilter.h"
 #include "rtc/src/client/qod/QodQodcImpl.h"
 #include "rtc/src/client/qod/SoundCopies.h"
@@ -77,7 +78,7 @@ private:
     /// Of the last thousand packets or so, before any repair.
     double _missedShare = 0;
     std::optional<uint32_t> _membersEstimate;
-    std::optional<rtc::qod::KeyFrameRequest> _lastKeyFrameRequest;
+    rtc::qod::KeyFrameRequestFilter _keyFrameRequests;
     /// By the time at which they are due.
     std::multimap<int64_t, SoundCopy> _waitingCopies;
     rtc::qod::QodQodcImpl _session;

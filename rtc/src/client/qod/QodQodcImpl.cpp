@@ -3,6 +3,7 @@
 #include "rtc/src/client/base/RoomLog.h"
 #include "rtc/src/client/qod/JamDetector.h"
 #include "rtc/src/client/qod/JamVerdict.h"
+#include "rtc/src/client/qod/KeyFrameRequestFilter.h"
 #include "rtc/src/client/qod/PicturePacer.h"
 #include "rtc/src/client/qod/QodReceiveStatistics.h"
 #include "rtc/src/client/qod/QodSender.h"
@@ -12,6 +13,7 @@
 #include "rtc/src/toolbox/Sequence.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 
+#include <map>
 #include <utility>
 
 namespace rtc::qod {
@@ -20,6 +22,8 @@ namespace {
 constexpr size_t HistorySize = 512;
 constexpr Ms NackInterval = 31;
 constexpr Ms ShortestWadTimeout = 1000;
+/// The peer sends a key frame a second at most. After that it would take the copy of a request for a new one.
+constexpr Ms LongestKeyFrameTimeout = 500;
 /// Enough for the sound and a small picture.
 constexpr uint32_t JammedUploadBps = 100'000;
 
@@ -62,8 +66,10 @@ struct QodQodcImpl::State {
 
     SessionSettings settings;
     std::optional<Ms> lastNackTime;
-    /// Nobody acknowledges them, so the next step sends them again.
-    std::vector<KeyFrameRequest> keyFrameRequestsSentOnce;
+    /// By the time at which they are due. Nobody acknowledges the requests, so each is sent again in the next step and
+    /// after a round trip. For so long all is lost when a server takes up our new connection and ends the old one.
+    std::multimap<Ms, KeyFrameRequest> keyFrameRequestCopies;
+    KeyFrameRequestFilter keyFrameRequests;
 
     explicit State(std::string sessionName) : name(std::move(sessionName)) { configure({}); }
     void configure(const SessionSettings& changed);
@@ -80,7 +86,7 @@ struct QodQodcImpl::State {
     void report(Now now, Outbox& out);
     void requestMissing(Ms now, Outbox& out);
     void repeatWads(Ms now, Outbox& out);
-    void repeatKeyFrameRequests(Outbox& out);
+    void repeatKeyFrameRequests(Ms now, Outbox& out);
     void noticeJam(Ms now, Outbox& out);
     void sendWaitingPictures(Now now, Outbox& out);
     void setUploadTarget(uint32_t bps, Outbox& out);
@@ -135,9 +141,9 @@ void QodQodcImpl::State::repeatWads(Ms now, Outbox& out) {
     }
 }
 
-void QodQodcImpl::State::repeatKeyFrameRequests(Outbox& out) {
-    for (const KeyFrameRequest& request : std::exchange(keyFrameRequestsSentOnce, {}))
-        queue({.keyFrameRequest = request}, out);
+void QodQodcImpl::State::repeatKeyFrameRequests(Ms now, Outbox& out) {
+    while (!keyFrameRequestCopies.empty() && keyFrameRequestCopies.begin()->first <= now)
+        queue({.keyFrameRequest = keyFrameRequestCopies.extract(keyFrameRequestCopies.begin()).mapped()}, out);
 }
 
 void QodQodcImpl::State::noticeJam(Ms now, Outbox& out) {
@@ -180,7 +186,8 @@ void QodQodcImpl::State::onControl(QodcInfo info, Ms now, Outbox& out) {
                 *sent, jamDetector.fullSince(), now);
     }
 
-    out.keyFrameRequest = info.keyFrameRequest;
+    if (info.keyFrameRequest && keyFrameRequests.isNew(*info.keyFrameRequest, now))
+        out.keyFrameRequest = info.keyFrameRequest;
     sender.retransmit(info.nacks, rtt().average, now, out.datagrams);
     if (const auto& wad = info.wad) {
         // An old one too, or the peer would go on repeating it.
@@ -300,7 +307,11 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
 int QodQodcImpl::RequestKeyFrame(uint16_t targetIndex, PacketType streamType) {
     std::unique_lock lock(_stateMutex);
     const KeyFrameRequest request = _state->controlSender.keyFrameRequest(targetIndex, streamType);
-    _state->keyFrameRequestsSentOnce.push_back(request);
+    const Ms now = monotonicMs();
+    // Unknown as long as we have sent no media.
+    const Ms roundTrip = _state->rtt().last;
+    const Ms timeout = roundTrip ? std::min(roundTrip + 20, LongestKeyFrameTimeout) : LongestKeyFrameTimeout;
+    _state->keyFrameRequestCopies.insert({{now, request}, {now + timeout, request}});
     const auto datagram = _state->build({.keyFrameRequest = request});
     lock.unlock();
     return sendControl(datagram);
@@ -388,7 +399,7 @@ void QodQodcImpl::Process() {
         state.sendWaitingPictures(now, outbox);
         state.requestMissing(now.ms, outbox);
         state.repeatWads(now.ms, outbox);
-        state.repeatKeyFrameRequests(outbox);
+        state.repeatKeyFrameRequests(now.ms, outbox);
         state.sender.probe(state.selfIdx, state.controlReceiver.report().block.fractionLost, now, outbox.datagrams);
         state.sender.keepAlive(state.selfIdx, now, outbox.datagrams);
     }

@@ -140,16 +140,20 @@ TEST_F(Qod, ALayerRequestIsRepeatedUntilAcknowledgedAndToldOnce) {
                             "layers of 1 type 1: 03000000 with key frame"));
 }
 
-TEST_F(Qod, AKeyFrameRequestComesASecondTimeInCaseTheFirstIsLost) {
-    server.session.RequestKeyFrame(1, PacketType::Screen);
-    run(1000);
-    EXPECT_THAT(client.requests, ElementsAre("key frame of 1 type 3", "key frame of 1 type 3"));
-    server.loss = 1;
-    server.session.RequestKeyFrame(1, PacketType::Camera);
-    server.loss = 0;
-    run(1000);
-    EXPECT_EQ(client.requests.size(), 3u);
-    EXPECT_EQ(client.requests.back(), "key frame of 1 type 2");
+TEST_F(Qod, AKeyFrameRequestIsToldOnceHoweverManyWereLost) {
+    const auto request = [&](Ms lostFor) {
+        server.loss = 1;
+        server.session.RequestKeyFrame(1, PacketType::Camera);
+        run(lostFor);
+        server.loss = 0;
+        run(1000 - lostFor);
+        return std::exchange(client.requests, {});
+    };
+    EXPECT_THAT(request(100), ElementsAre("key frame of 1 type 2"));
+    for (int i = 0; i < 15; ++i)
+        EXPECT_THAT(request(1000), ElementsAre());
+    // It has the number of the first again.
+    EXPECT_THAT(request(0), ElementsAre("key frame of 1 type 2"));
 }
 
 TEST_F(Qod, TheUploadTargetFollowsALinkThatNarrowsAndWidens) {

@@ -332,6 +332,25 @@ TEST_F(Media, WhoeverComesBackIsSeenEvenWhenAnEarlierRequestForLayersArrivesLate
     EXPECT_GE(watch(picture()).frames[2], 290);
 }
 
+TEST_F(Media, AKeyFrameComesSoonEvenWhenAllIsLostForARoundTripAndOnlyOnce) {
+    TestClient& cid = meeting.join("cid", true);
+    bob.SubscribeVideos("r", {{"ann", 2, 14}, {"cid", 2, 14}});
+    const auto keyFramesWithin = [&](std::chrono::milliseconds span, double lossAtFirst) {
+        const peers::RoomLinkFaults usual{.delayMs = 25};
+        const int anns = camera().keyFramesSent, cids = cid.streams.video("cid")->keyFramesSent;
+        meeting.server.setFaults("bob", {.up = {.loss = lossAtFirst, .delayMs = 25}, .down = usual});
+        for (const char* const sender : {"ann", "cid"})
+            bob.streams.raise(VideoEvent::KeyFrameWanted, sender);
+        meeting.run(50ms);
+        meeting.server.setFaults("bob", {.up = usual, .down = usual});
+        meeting.run(span - 50ms);
+        return std::pair(camera().keyFramesSent - anns, cid.streams.video("cid")->keyFramesSent - cids);
+    };
+    meeting.run(2s);
+    EXPECT_EQ(keyFramesWithin(3s, 0), std::pair(1, 1));
+    EXPECT_EQ(keyFramesWithin(150ms, 1), std::pair(1, 1));
+}
+
 TEST_F(Media, AKeyFrameIsAskedForUntilItComes) {
     meeting.run(2s);
     const int before = camera().keyFramesSent;
