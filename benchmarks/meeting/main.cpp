@@ -113,23 +113,31 @@ void measureLoss(int percent, const LossGoals& goals) {
     bench::report(line + ".audio_delay", soundDelayMs(meeting, both), "ms", bench::atMost(goals.soundDelayMs));
 }
 
+/// In one fall of eight or so, the key frame of the smaller picture comes late. So a single one would say little.
 void measureNarrow() {
-    Meeting meeting;
-    meeting.link.setFaults({.delay = OneWay});
-    meeting.enter();
-    meeting.letRun(Settling);
-    const int64_t fullWidth = std::ranges::max(meeting.watch(1s), {}, &Impression::width).width;
+    constexpr int Falls = 3;
+    double concealedPercent = 0, frozenPercent = 0, recoveryMs = 0;
+    for (int fall = 0; fall < Falls; ++fall) {
+        Meeting meeting;
+        meeting.link.setFaults({.delay = OneWay});
+        meeting.enter();
+        meeting.letRun(Settling);
+        const int64_t fullWidth = std::ranges::max(meeting.watch(1s), {}, &Impression::width).width;
 
-    meeting.link.setFaults({.delay = OneWay, .rate = 200'000});
-    const Meeting::Impressions both = meeting.watch(20s);
-    bench::report("meeting.narrow.concealed", worse(both, &Impression::concealedPercent), "%", bench::atMost(2));
-    bench::report("meeting.narrow.frozen", worse(both, &Impression::frozenPercent), "%", bench::atMost(3));
+        meeting.link.setFaults({.delay = OneWay, .rate = 200'000});
+        const Meeting::Impressions both = meeting.watch(20s);
+        concealedPercent += worse(both, &Impression::concealedPercent) / Falls;
+        frozenPercent += worse(both, &Impression::frozenPercent) / Falls;
 
-    meeting.link.setFaults({.delay = OneWay});
-    const auto isFull = [&](const Impression& one) {
-        return one.width == fullWidth && one.framesPerSecond() >= FullFrameRate;
-    };
-    bench::report("meeting.narrow.recovery", awaitBoth(meeting, 1s, {isFull}), "ms", bench::atMost(17'000));
+        meeting.link.setFaults({.delay = OneWay});
+        const auto isFull = [&](const Impression& one) {
+            return one.width == fullWidth && one.framesPerSecond() >= FullFrameRate;
+        };
+        recoveryMs = std::max(recoveryMs, awaitBoth(meeting, 1s, {isFull}));
+    }
+    bench::report("meeting.narrow.concealed", concealedPercent, "%", bench::atMost(2));
+    bench::report("meeting.narrow.frozen", frozenPercent, "%", bench::atMost(3));
+    bench::report("meeting.narrow.recovery", recoveryMs, "ms", bench::atMost(17'000));
 }
 
 void changeTitle(Person& person, const std::string& title) {
