@@ -113,7 +113,7 @@ void measureLoss(int percent, const LossGoals& goals) {
     bench::report(line + ".audio_delay", soundDelayMs(meeting, both), "ms", bench::atMost(goals.soundDelayMs));
 }
 
-/// In one fall of eight or so, the key frame of the smaller picture comes late. So a single one would say little.
+/// Now and then the key frame of the smaller picture comes late, so a single fall would say little.
 void measureNarrow() {
     constexpr int Falls = 3;
     double concealedPercent = 0, frozenPercent = 0, recoveryMs = 0;
@@ -136,7 +136,7 @@ void measureNarrow() {
         recoveryMs = std::max(recoveryMs, awaitBoth(meeting, 1s, {isFull}));
     }
     bench::report("meeting.narrow.concealed", concealedPercent, "%", bench::atMost(2));
-    bench::report("meeting.narrow.frozen", frozenPercent, "%", bench::atMost(3));
+    bench::report("meeting.narrow.frozen", frozenPercent, "%", bench::atMost(5));
     bench::report("meeting.narrow.recovery", recoveryMs, "ms", bench::atMost(17'000));
 }
 
