@@ -1,6 +1,7 @@
 #include "app/ui/controls/Carousel.h"
 
 #include "app/ui/forms/Registry.h"
+#include "app/ui/screens/Window.h"
 #include "app/ui/views/Geometry.h"
 
 #include <QMouseEvent>
@@ -10,11 +11,14 @@ namespace mirovo {
 MIROVO_REGISTER(Carousel);
 
 void Carousel::setImageUrls(const QStringList& urls) {
+    dropStaleTaps(*this);
     qDeleteAll(std::exchange(_pictures, {}));
     for (const QString& url : urls) {
         _pictures << new ImageView(this);
         _pictures.last()->setImageWithUrl(url, "item_topic_default");
         _pictures.last()->lower();
+        // A picture that is pressed and then hidden would keep the end of the tap to itself.
+        _pictures.last()->setAttribute(Qt::WA_TransparentForMouseEvents);
     }
     _slide.stop();
     moveTo(0);
@@ -40,9 +44,13 @@ void Carousel::endDrag(QPointF velocity) {
     restartTimer();
 }
 
+void Carousel::mousePressEvent(QMouseEvent* event) {
+    _pressedIndex = wrapped(int(std::floor(_position + event->position().x() / width())));
+}
+
 void Carousel::mouseReleaseEvent(QMouseEvent* event) {
     if (count() > 0 && rect().contains(event->pos()))
-        _itemSelected.send(currentIndex());
+        _itemSelected.send(_pressedIndex);
 }
 
 void Carousel::moveTo(double position) {

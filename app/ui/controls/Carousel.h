@@ -20,7 +20,7 @@ public:
     int currentIndex() const { return wrapped(qRound(_position)); }
     /// The index of each picture that comes to rest.
     Signal<int> scrolledToIndex() const { return _scrolledToIndex; }
-    /// The index of each picture that is tapped.
+    /// The index of each picture that is tapped: of the one that the finger came down on.
     Signal<int> itemSelected() const { return _itemSelected; }
 
     bool beginDrag(QPointF direction) override;
@@ -31,7 +31,7 @@ protected:
     void resizeEvent(QResizeEvent*) override { moveTo(_position); }
     void showEvent(QShowEvent*) override { restartTimer(); }
     void hideEvent(QHideEvent*) override { _timer.dispose(); }
-    void mousePressEvent(QMouseEvent*) override {}
+    void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
@@ -44,6 +44,7 @@ private:
     QList<ImageView*> _pictures;
     /// In pictures from the first; it runs past both ends while the row moves.
     double _position = 0;
+    int _pressedIndex = 0;
     Subject<int> _scrolledToIndex;
     Subject<int> _itemSelected;
     Animation _slide;

@@ -1,5 +1,7 @@
 #include "app/ui/controls/TagView.h"
 
+#include "app/ui/screens/Window.h"
+
 namespace mirovo {
 
 TagView::TagView(QWidget* parent) : View(parent) {
@@ -28,6 +30,7 @@ void TagView::addTag(const TagItem& tag) {
 }
 
 void TagView::removeAllTags() {
+    dropStaleTaps(*this);
     for (Button* tag : std::exchange(_tags, {}))
         removeFromSuperview(*tag);
     tagsChanged();

@@ -12,6 +12,9 @@ namespace {
 
 constexpr double DragThreshold = 8;
 constexpr double TapReach = 40;
+/// Two taps this close to each other are meant for the same thing.
+constexpr double SameSpot = 20;
+constexpr qint64 SecondTapMs = 500;
 constexpr qint64 VelocityWindowMs = 100;
 
 Draggable* draggable(QWidget* widget) {
@@ -41,12 +44,16 @@ bool DragRecognizer::eventFilter(QObject*, QEvent* event) {
 
 bool DragRecognizer::press(QPointF position) {
     release();
+    if ((position - _staleSpot).manhattanLength() >= SameSpot)
+        _staleUntil = {};
+    _swallowing = MainQueue::now() < _staleUntil;
     _start = position;
     _samples = {{MainQueue::now(), position}};
     _touched = _window.childAt(position.toPoint());
     _pressedSameAgain = std::exchange(_lastPressed, _touched) == _touched;
     for (QWidget* widget = _touched; widget; widget = widget->parentWidget())
         _swallowing |= draggable(widget) && draggable(widget)->catchTouch();
+    _tapped = _swallowing ? nullptr : _touched;
     return _swallowing;
 }
 
@@ -74,7 +81,17 @@ bool DragRecognizer::release() {
     if (QWidget* dragged = std::exchange(_dragged, nullptr))
         draggable(dragged)->endDrag(velocity());
     _samples.clear();
+    if (std::exchange(_isStale, false) && !_swallowing)
+        cancelPress();
     return std::exchange(_swallowing, false);
+}
+
+void DragRecognizer::dropStaleTaps(const QWidget& view) {
+    if (!_tapped || (_tapped != &view && !view.isAncestorOf(_tapped)))
+        return;
+    _isStale = !_samples.empty();
+    _staleSpot = _start;
+    _staleUntil = MainQueue::now().addMSecs(SecondTapMs);
 }
 
 void DragRecognizer::offerDrag(QPointF direction) {
@@ -90,6 +107,7 @@ void DragRecognizer::offerDrag(QPointF direction) {
 
 void DragRecognizer::cancelPress() {
     _swallowing = true;
+    _tapped = nullptr;
     const QScopedValueRollback cancelling(_cancelling, true);
     const QPointF farAway(-10000, -10000);
     QMouseEvent release(QEvent::MouseButtonRelease, farAway, _window.mapToGlobal(farAway), Qt::LeftButton, Qt::NoButton,

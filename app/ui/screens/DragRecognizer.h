@@ -18,6 +18,9 @@ public:
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
+    /// See the function of that name in `Window.h`.
+    void dropStaleTaps(const QWidget& view);
+
 private:
     struct Sample {
         QDateTime time;
@@ -36,6 +39,13 @@ private:
     QPointer<QWidget> _dragged;
     QPointer<QWidget> _lastPressed;
     bool _pressedSameAgain = false;
+    /// What the touch under way or the last tap came down on. Null after a drag.
+    QPointer<QWidget> _tapped;
+    /// The touch under way was meant for what has made way for something else.
+    bool _isStale = false;
+    /// Until then the next tap is stale too, if it comes to the same place.
+    QPointF _staleSpot;
+    QDateTime _staleUntil;
     QPointF _start;
     std::deque<Sample> _samples;
     bool _swallowing = false;

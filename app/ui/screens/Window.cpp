@@ -234,6 +234,11 @@ QWidget& viewOrKeyWindow(QWidget* view) {
     return view ? *view : keyWindow();
 }
 
+void dropStaleTaps(const QWidget& view) {
+    if (theWindow)
+        theWindow->_drags.dropStaleTaps(view);
+}
+
 QSize screenSize() {
     return theWindow ? theWindow->size() : Window::DefaultSize;
 }

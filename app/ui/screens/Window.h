@@ -57,6 +57,7 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    friend void dropStaleTaps(const QWidget& view);
     using Screens = std::vector<ScreenPtr>;
 
     /// True for a key that is meant for the whole window.
@@ -79,6 +80,9 @@ private:
 Window& keyWindow();
 /// `view`, or the window in place of none.
 QWidget& viewOrKeyWindow(QWidget* view);
+/// Call it before `view` shows something else, so that a tap only ever does what its finger came down on: a touch that
+/// is under way in `view` ends without a tap, and for half a second a second tap at the same place is ignored.
+void dropStaleTaps(const QWidget& view);
 /// The size of the phone's screen, which is the window's and never the desktop's.
 QSize screenSize();
 

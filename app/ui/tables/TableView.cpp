@@ -1,7 +1,10 @@
 #include "app/ui/tables/TableView.h"
 
+#include "app/ui/screens/Window.h"
+
 #include <QCoreApplication>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 
 namespace mirovo {
 
@@ -44,9 +47,18 @@ void TableView::reloadData() {
     contentChanged();
 }
 
+void TableView::showAddedRows() {
+    const QScopedValueRollback keeping(_keepsTouch, true);
+    reloadData();
+}
+
 void TableView::readItems() {
     _needsReload = false;
-    _selected.reset();
+    if (!_keepsTouch) {
+        _selected.reset();
+        for (const TableViewCell* cell : visibleCells())
+            dropStaleTaps(*cell);
+    }
     // Backwards, so that the pool hands the same cells out for the same rows.
     while (_end > _first)
         takeOut(_items[--_end]);

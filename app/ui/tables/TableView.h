@@ -18,6 +18,8 @@ public:
     void setDataSource(TableViewDataSource* dataSource);
     void setDelegate(TableViewDelegate* delegate);
     void reloadData();
+    /// For rows that have been added at the end: a finger may go on pressing one of those before them.
+    void showAddedRows();
 
     /// For rows whose height the delegate leaves open; `AutomaticDimension` at first.
     double rowHeight() const { return _rowHeight; }
@@ -117,6 +119,7 @@ private:
     bool _needsReload = false;
     /// A reload that a cell or the delegate asks for meanwhile waits for the next turn.
     bool _arranging = false;
+    bool _keepsTouch = false;
     std::optional<IndexPath> _selected;
     CellPool _pool{*this};
 

@@ -1,3 +1,4 @@
+#include "app/ui/controls/Carousel.h"
 #include "tests/app/support/ScreenTest.h"
 
 #include <QApplication>
@@ -56,6 +57,18 @@ TEST_F(Controls, AGridPlacesEqualItemsInRows) {
     grid.setUsedItem(0);
     grid.updateConstraints();
     EXPECT_THAT(grid.views(), IsEmpty());
+}
+
+TEST_F(Controls, ACarouselThatMovesOnUnderAFingerOpensThePictureThatWasTouched) {
+    auto* banners = new Carousel;
+    banners->setObjectName("banners");
+    banners->setImageUrls({"", "", ""});
+    pinToEdges(*banners, window);
+    const support::Recorder opened(banners->itemSelected());
+    user.tapDuring("banners", [&] { user.wait(Carousel::Interval); });
+    EXPECT_EQ(banners->currentIndex(), 1);
+    user.tapDuring("banners", [&] { banners->setImageUrls({"", ""}); });
+    EXPECT_THAT(opened.values, ElementsAre(0));
 }
 
 TEST_F(Controls, AParagraphIsAsHighAsItsLinesUpToItsLimit) {

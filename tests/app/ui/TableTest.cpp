@@ -32,13 +32,15 @@ public:
     int numberOfRowsInSection(int) const override { return count; }
     TableViewCell* cellForRow(TableView& table, IndexPath path) override {
         auto& cell = table.dequeueCell<NoteCell>("NoteCell");
-        cell.label->setText(QString::number(path.row) + QString("\n…").repeated(path.row % 3));
-        cell.button->tapped().subscribe(cell.reuseBag(), [this, path] { followed.push_back(path.row); });
+        const int note = first + path.row;
+        cell.label->setText(QString::number(note) + QString("\n…").repeated(note % 3));
+        cell.button->tapped().subscribe(cell.reuseBag(), [this, note] { followed.push_back(note); });
         return &cell;
     }
     void didSelectRow(IndexPath path) override { selected.push_back(path.row); }
 
     TableView* table = new TableView;
+    int first = 0;
     int count = 1000;
     std::vector<int> followed;
     std::vector<int> selected;
@@ -145,6 +147,38 @@ TEST_F(Tables, AListThatShrinksUnderTheUserComesBackIntoSight) {
     EXPECT_EQ(table.numberOfRows(), 1000);
     table.reloadData();
     EXPECT_THAT(user.texts(), ElementsAre("0", "关注"));
+}
+
+TEST_F(Tables, ATapActsOnNoRowThatHasTakenTheOldOnesPlace) {
+    const auto removeFirst = [this] {
+        ++notes->first;
+        table.reloadData();
+    };
+    for (const char* target : {"关注", "1\n…"})
+        user.tapDuring(target, removeFirst);
+    EXPECT_THAT(notes->followed, IsEmpty());
+    EXPECT_THAT(notes->selected, IsEmpty());
+
+    clock.advance(500ms);
+    const QWidget& button = user.find("关注");
+    const QPoint place = button.mapTo(&window, QPoint(5, 5));
+    user.tapAt(place);
+    removeFirst();
+    user.tapAt(place);
+    user.tap("关注", 1);
+    clock.advance(500ms);
+    user.tapAt(place);
+    EXPECT_THAT(notes->followed, ElementsAre(2, 4, 3)) << "a second tap is meant for the row that has gone";
+
+    const auto addPage = [this] {
+        notes->count += 10;
+        table.showAddedRows();
+    };
+    notes->followed.clear();
+    user.tapDuring("关注", addPage);
+    user.tapDuring("3", addPage);
+    EXPECT_THAT(notes->followed, ElementsAre(3));
+    EXPECT_THAT(notes->selected, ElementsAre(0));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "app/rooms/screens/bubbles/BubbleCell.h"
 
 #include "app/data/ModelCenter.h"
+#include "app/ui/screens/Window.h"
 
 namespace mirovo {
 
@@ -12,6 +13,8 @@ BubbleCell::BubbleCell() {
 }
 
 void BubbleCell::setBubbleObj(const Ref<BubbleCellObjet>& notice) {
+    if (_bubbleObj != notice)
+        dropStaleTaps(*this);
     _bubbleObj = notice;
     _life.dispose();
     hiddenAll();

@@ -5,8 +5,9 @@ namespace {
 
 /// A hand that gets no answer for this long goes down again; the host is not told.
 constexpr auto RequestLifetime = 300s;
-/// The second tap of a double tap would ask for the floor that the first has given back.
-constexpr auto RestAfterTap = 1s;
+/// The second tap of a double tap would ask for the floor that the first has given back. So would a tap that comes just
+/// after the host has ended the speech.
+constexpr auto RestAfterEnd = 1s;
 
 /// A guest in a group, who raises a hand to be heard.
 class BuyerRoomVC : public BaseBuyerRoomVC {
@@ -20,8 +21,16 @@ public:
 private:
     void handleRoomInfo() override {
         BaseBuyerRoomVC::handleRoomInfo();
-        if (const Ref<RoomMember> myself = service().myself())
-            myself->speakState.signal().subscribe(bag(), [this](SpeakState state) { displayMemberSpeakState(state); });
+        const Ref<RoomMember> myself = service().myself();
+        if (!myself)
+            return;
+        myself->speakState.signal().subscribe(bag(), [this](SpeakState state) { displayMemberSpeakState(state); });
+        const auto isOver = [](SpeakState state) { return state == SpeakState::None; };
+        myself->speakState.changes().filter(isOver).subscribe(bag(), [this] { rest(); });
+    }
+
+    void rest() {
+        _rest = MainQueue::after(RestAfterEnd, [] {});
     }
 
     void displayMemberSpeakState(SpeakState state) {
@@ -40,7 +49,7 @@ private:
     void doMemberSpeakState() {
         if (!_rest.isDisposed())
             return;
-        _rest = MainQueue::after(RestAfterTap, [] {});
+        rest();
         if (const Ref<RoomMember> myself = service().myself())
             (void)(myself->speakState() == SpeakState::Speaking ? buyerService().endSpeak()
                                                                 : buyerService().requestSpeak());

@@ -45,13 +45,18 @@ private:
     void memberDidLeave(const RoomMember&) override { setupRoomMembersInfo(); }
 
     void setupRoomMembersInfo() {
-        _shownGuests = service().members();
+        const Refs<RoomMember> before = std::exchange(_shownGuests, service().members());
         std::erase_if(_shownGuests, [this](const Ref<RoomMember>& member) {
             return !member->confInfo || member->userId == meeting().sellerId;
         });
+        const auto userAt = [](const Refs<RoomMember>& guests, int slot) {
+            return slot < std::ssize(guests) ? guests[slot]->userId : QString();
+        };
         _speakStates.clear();
         for (int slot = 0; slot < _avatarViews.size(); ++slot) {
             const bool isTaken = slot < std::ssize(_shownGuests);
+            if (userAt(before, slot) != userAt(_shownGuests, slot))
+                dropStaleTaps(*_avatarBtns[slot]);
             _avatarViews[slot]->setVisible(isTaken);
             if (isTaken)
                 _shownGuests[slot]->speakState.signal().subscribe(

@@ -56,6 +56,16 @@ void Driver::tapAt(QPoint position) {
     click(position);
 }
 
+void Driver::tapDuring(const QString& target, const std::function<void()>& meanwhile) {
+    const QPoint position = sight::visibleRect(reach(_window, target, 0)).center();
+    QTest::mousePress(_window.windowHandle(), Qt::LeftButton, {}, position);
+    meanwhile();
+    settle();
+    QTest::mouseMove(_window.windowHandle(), position + QPoint(1, 1));
+    QTest::mouseRelease(_window.windowHandle(), Qt::LeftButton, {}, position + QPoint(1, 1));
+    settle();
+}
+
 void Driver::type(const QString& target, const QString& text) {
     paste(target, {});
     QTest::keyClick(_window.windowHandle(), Qt::Key_A, Qt::ControlModifier);

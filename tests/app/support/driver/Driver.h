@@ -29,6 +29,8 @@ public:
     /// scrolled to, as long as it has a widget; see `scrollTo`.
     void tap(const QString& target, int index = 0);
     void tapAt(QPoint position);
+    /// A tap whose finger is down while `meanwhile` happens, and moves a little before it lifts.
+    void tapDuring(const QString& target, const std::function<void()>& meanwhile);
     /// Taps the field, and types `text`, key by key, over what it holds.
     void type(const QString& target, const QString& text);
     /// Taps the field, and adds `text` at its end in one piece.
