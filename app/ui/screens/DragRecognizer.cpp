@@ -14,7 +14,7 @@ constexpr double DragThreshold = 8;
 constexpr double TapReach = 40;
 /// Two taps this close to each other are meant for the same thing.
 constexpr double SameSpot = 20;
-constexpr qint64 SecondTapMs = 500;
+constexpr auto SecondTapWindow = 500ms;
 constexpr qint64 VelocityWindowMs = 100;
 
 Draggable* draggable(QWidget* widget) {
@@ -45,8 +45,8 @@ bool DragRecognizer::eventFilter(QObject*, QEvent* event) {
 bool DragRecognizer::press(QPointF position) {
     release();
     if ((position - _staleSpot).manhattanLength() >= SameSpot)
-        _staleUntil = {};
-    _swallowing = MainQueue::now() < _staleUntil;
+        _staleTime.dispose();
+    _swallowing = !_staleTime.isDisposed();
     _start = position;
     _samples = {{MainQueue::now(), position}};
     _touched = _window.childAt(position.toPoint());
@@ -91,7 +91,7 @@ void DragRecognizer::dropStaleTaps(const QWidget& view) {
         return;
     _isStale = !_samples.empty();
     _staleSpot = _start;
-    _staleUntil = MainQueue::now().addMSecs(SecondTapMs);
+    _staleTime = MainQueue::after(SecondTapWindow, [] {});
 }
 
 void DragRecognizer::offerDrag(QPointF direction) {

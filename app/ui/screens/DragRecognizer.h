@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/Disposable.h"
 #include "app/ui/views/Draggable.h"
 
 #include <QDateTime>
@@ -43,9 +44,9 @@ private:
     QPointer<QWidget> _tapped;
     /// The touch under way was meant for what has made way for something else.
     bool _isStale = false;
-    /// Until then the next tap is stale too, if it comes to the same place.
+    /// While the time runs, the next tap is stale too, if it comes to the same place.
     QPointF _staleSpot;
-    QDateTime _staleUntil;
+    Disposable _staleTime;
     QPointF _start;
     std::deque<Sample> _samples;
     bool _swallowing = false;
