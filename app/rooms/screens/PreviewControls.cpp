@@ -2,8 +2,8 @@
 
 namespace mirovo {
 
-void PreviewControls::show(const Ref<RoomMember>& myself, const Ref<RoomMember>& other) {
-    if (myself) {
+void PreviewControls::show(const BaseRoomService& service, const Ref<RoomMember>& other) {
+    if (const Ref<RoomMember> myself = service.myself()) {
         _cameraRenderView->setAvatarWithUrl(myself->iconUrl);
         myself->startRender(_cameraRenderView);
     }
@@ -13,19 +13,20 @@ void PreviewControls::show(const Ref<RoomMember>& myself, const Ref<RoomMember>&
         _nameLabel->setText(other->username);
         other->startRender(_backgroundView);
     }
+    service.isPreviewHidden.signal().subscribe(_bag, [this](bool isHidden) { displayPreview(isHidden); });
+    service.isPowerSaving.signal().subscribe(_bag, [this](bool isPowerSaving) { displayMode(isPowerSaving); });
 }
 
-void PreviewControls::setPreviewVisible(bool visible) {
-    _cameraView->setVisible(visible);
-    _cameraOnBtn->setVisible(!visible);
+void PreviewControls::displayPreview(bool isHidden) {
+    _cameraView->setVisible(!isHidden);
+    _cameraOnBtn->setVisible(isHidden);
 }
 
-void PreviewControls::switchMode() {
-    _isPowerSave = !_isPowerSave;
-    _modeBtn->setImage(imageNamed(_isPowerSave ? "icn_tv_play" : "icn_tv_power_saving"));
-    _modeLabel->setText(_isPowerSave ? "正常模式" : "省电模式");
-    _backgroundView->setVisible(!_isPowerSave);
-    _avatarView->setVisible(_isPowerSave);
+void PreviewControls::displayMode(bool isPowerSaving) {
+    _modeBtn->setImage(imageNamed(isPowerSaving ? "icn_tv_play" : "icn_tv_power_saving"));
+    _modeLabel->setText(isPowerSaving ? "正常模式" : "省电模式");
+    _backgroundView->setVisible(!isPowerSaving);
+    _avatarView->setVisible(isPowerSaving);
 }
 
 } // namespace mirovo

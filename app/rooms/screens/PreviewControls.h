@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/rooms/conference/VideoView.h"
-#include "app/rooms/model/RoomMember.h"
+#include "app/rooms/services/BaseRoomService.h"
 #include "app/ui/Controls.h"
 
 namespace mirovo {
@@ -12,14 +12,15 @@ class PreviewControls {
 public:
     explicit PreviewControls(FormOwner* screen) : _screen(screen) {}
 
-    /// Either may be null.
-    void show(const Ref<RoomMember>& myself, const Ref<RoomMember>& other);
-    void setPreviewVisible(bool visible);
-    void switchMode();
+    /// From now on it looks as the service's `isPreviewHidden` and `isPowerSaving` say. `other` may be null.
+    void show(const BaseRoomService& service, const Ref<RoomMember>& other);
 
 private:
+    void displayPreview(bool isHidden);
+    void displayMode(bool isPowerSaving);
+
     FormOwner* const _screen;
-    bool _isPowerSave = false;
+    DisposeBag _bag;
     Outlet<VideoView> _backgroundView{_screen, "backgroundView"};
     Outlet<View> _cameraView{_screen, "cameraView"};
     Outlet<VideoView> _cameraRenderView{_screen, "cameraRenderView"};

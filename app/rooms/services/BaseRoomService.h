@@ -51,6 +51,10 @@ public:
     /// For 3 s a tick of the host's clock has been due over the room socket, on which the host hears them too.
     Property<bool> isClockSilent;
 
+    // What the user has chosen to see. The service only keeps it, for a screen that comes back to the meeting.
+    Property<bool> isPreviewHidden;
+    Property<bool> isPowerSaving;
+
     // Around the change of a member's `confInfo`.
     Subject<Ref<RoomMember>> onMemberWillJoinSig;
     Subject<Ref<RoomMember>> onMemberDidJoinSig;

@@ -62,6 +62,14 @@ protected:
         user.waitUntil([&] { return !user.isLoading(); }, "the loading to end");
     }
 
+    QStringList whatShows() {
+        QStringList shown{user.text("modeLabel")};
+        for (const char* part : {"backgroundView", "avatarView", "cameraView", "cameraOnBtn"})
+            if (std::ranges::any_of(window.findChildren<QWidget*>(part), &QWidget::isVisible))
+                shown << part;
+        return shown;
+    }
+
     static constexpr auto Unheard = "没有找到麦克风，对方听不到你";
 
     void loseMicrophone() { changeMicrophone("file:/nowhere/microphone.wav"); }
@@ -183,6 +191,38 @@ TEST_F(RoomScreens, TheScreenStaysOnWhileTheClockRunsAndForAQuarterOfAnHourOfWai
             user.wait(10min);
     }
     staysOnFor(15min);
+}
+
+TEST_F(RoomScreens, TheBarLeadsBackToWhatTheUserHasChosenToSeeButTheNextMeetingBeginsAnew) {
+    const QStringList atFirst{"省电模式", "backgroundView", "cameraView"};
+    const QStringList chosen{"正常模式", "avatarView", "cameraOnBtn"};
+    const std::tuple<bool, int, const char*> rooms[] = {
+        {true, 1, "SingleSellerRoomVC"}, {false, 1, "SingleBuyerRoomVC"}, {false, 2, "BuyerRoomVC"}};
+    for (const auto& [isHost, type, screen] : rooms) {
+        SCOPED_TRACE(screen);
+        if (!isHost)
+            conference.add(Host.id);
+        const Ref<Room> room = roomAs(isHost ? Host : Guest);
+        room->type = type;
+        open(room);
+        EXPECT_EQ(user.screenName(), screen);
+        EXPECT_EQ(whatShows(), atFirst);
+        user.tap("modeBtn");
+        user.tap("cameraOffBtn");
+        EXPECT_EQ(whatShows(), chosen);
+        user.back();
+        user.tap("回到房间");
+        EXPECT_EQ(whatShows(), chosen);
+        user.tap("modeBtn");
+        EXPECT_TRUE(user.sees("省电模式"));
+
+        user.back();
+        user.tap("退出");
+        open(room);
+        EXPECT_EQ(whatShows(), atFirst);
+        user.back();
+        user.tap("退出");
+    }
 }
 
 TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndComesBackToANewConference) {

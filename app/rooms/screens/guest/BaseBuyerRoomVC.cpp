@@ -8,9 +8,9 @@
 namespace mirovo {
 
 BaseBuyerRoomVC::BaseBuyerRoomVC(route::Meeting meeting) : BaseRoomVC(std::move(meeting), RoomService::Role::Buyer) {
-    action("doCameraOff:", [this] { _preview.setPreviewVisible(false); });
-    action("doCameraOn:", [this] { _preview.setPreviewVisible(true); });
-    action("doSwitchMode:", [this] { _preview.switchMode(); });
+    action("doCameraOff:", [this] { service().isPreviewHidden = true; });
+    action("doCameraOn:", [this] { service().isPreviewHidden = false; });
+    action("doSwitchMode:", [this] { service().isPowerSaving = !service().isPowerSaving(); });
     action("doSwitchVolume:", &BaseBuyerRoomVC::doSwitchVolume);
     action("doQuit:", &BaseBuyerRoomVC::doQuit);
     action("doReport:", &BaseBuyerRoomVC::doReport);
@@ -24,7 +24,7 @@ std::shared_ptr<BaseRoomService> BaseBuyerRoomVC::makeService() const {
 
 void BaseBuyerRoomVC::handleRoomInfo() {
     BaseRoomVC::handleRoomInfo();
-    _preview.show(service().myself(), service().member(meeting().sellerId));
+    _preview.show(service(), service().member(meeting().sellerId));
     displayMute();
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit(),

@@ -10,16 +10,16 @@ public:
     using Route = route::SingleSellerRoom;
 
     explicit SingleSellerRoomVC(const Route& route) : BaseSellerRoomVC(route) {
-        action("doCameraOff:", [this] { _preview.setPreviewVisible(false); });
-        action("doCameraOn:", [this] { _preview.setPreviewVisible(true); });
-        action("doSwitchMode:", [this] { _preview.switchMode(); });
+        action("doCameraOff:", [this] { service().isPreviewHidden = true; });
+        action("doCameraOn:", [this] { service().isPreviewHidden = false; });
+        action("doSwitchMode:", [this] { service().isPowerSaving = !service().isPowerSaving(); });
     }
 
 private:
     void handleRoomInfo() override {
         BaseSellerRoomVC::handleRoomInfo();
         const Ref<RoomMember> first = service().members().front();
-        _preview.show(service().myself(), first->userId == meeting().sellerId ? nullptr : first);
+        _preview.show(service(), first->userId == meeting().sellerId ? nullptr : first);
     }
 
     void memberDidJoin(const RoomMember& member) override {
