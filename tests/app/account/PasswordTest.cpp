@@ -31,6 +31,8 @@ protected:
 
 TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
     openLogin();
+    user.type("phoneTextField", Guest.telephone);
+    user.type("passwordTextField", "mistaken");
     user.tap("忘记密码？");
     EXPECT_TRUE(user.sees("验证手机"));
     shot("forget");
@@ -58,7 +60,11 @@ TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
     expectNothingOnExpiry("api/user/rest_password", "completeBtn");
     user.tap("completeBtn");
     EXPECT_EQ(user.screenName(), "LoginVC");
-    EXPECT_TRUE(acceptsLogin(Guest.telephone, "brand-new"));
+    EXPECT_EQ(user.text("passwordTextField"), "密码");
+    EXPECT_FALSE(isOn("loginBtn"));
+    user.type("passwordTextField", "brand-new");
+    user.tap("loginBtn");
+    EXPECT_EQ(user.screenName(), Home);
 }
 
 TEST_F(Password, AChangeEndsTheLoginOnlyWhenItWasMade) {
