@@ -39,6 +39,8 @@ void ChangeNameVC::save() {
             popSelf();
         });
     case PersonalType::CustomTag:
+        if (!requireLogin(*this))
+            return;
         return submit(Tag::addTagWithName(text).onError(Alert::reporter("获取数据出错", "好的")), [this] {
             qCInfo(log, "添加标签成功");
             // For a screen to which the user has gone back meanwhile.

@@ -1,6 +1,7 @@
 #include "app/shell/account/ForgetPasswordVC.h"
 
 #include "app/shell/account/ResettingPasswordVC.h"
+#include "app/shell/routes/Slots.h"
 
 namespace mirovo {
 
@@ -26,12 +27,12 @@ void ForgetPasswordVC::viewDidLoad() {
 }
 
 void ForgetPasswordVC::touchNext() {
-    if (_changesPhone)
+    if (!_changesPhone)
+        return submit(_viewModel->validateCaptcha().onError(Alert::reporter("验证失败", "好的")),
+                      [this] { push(loadFromNibFile<ResettingPasswordVC>(_viewModel)); });
+    if (requireLogin(*this))
         submit(_viewModel->changePhone().onError(Alert::reporter("修改失败", "好的")),
                [this] { popToChangedProfile(); });
-    else
-        submit(_viewModel->validateCaptcha().onError(Alert::reporter("验证失败", "好的")),
-               [this] { push(loadFromNibFile<ResettingPasswordVC>(_viewModel)); });
 }
 
 MIROVO_REGISTER(ForgetPasswordVC);

@@ -1,7 +1,6 @@
-#include "app/data/ModelCenter.h"
 #include "app/shell/account/ForgetPasswordVC.h"
 #include "app/shell/account/SetPayPasswordVC.h"
-#include "app/shell/routes/Routes.h"
+#include "app/shell/routes/Slots.h"
 #include "app/shell/text/StringUtil.h"
 
 namespace mirovo {
@@ -35,6 +34,8 @@ private:
     }
 
     void touchNextBtn() {
+        if (!requireLogin(*this))
+            return;
         const auto thenPassword = [this] { return checkPassword().onError(Alert::reporter("密码有误")); };
         submit(_viewModel.validateCaptcha().onError(Alert::reporter("验证码有误")).flatMap(thenPassword),
                [this](const ScreenPtr& next) { push(next); });

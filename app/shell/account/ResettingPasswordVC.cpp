@@ -1,6 +1,6 @@
 #include "app/shell/account/ResettingPasswordVC.h"
 
-#include "app/data/ModelCenter.h"
+#include "app/shell/routes/Slots.h"
 
 namespace mirovo {
 
@@ -29,6 +29,8 @@ void ResettingPasswordVC::showReset() {
 void ResettingPasswordVC::touchComplete() {
     if (_type == ResetType)
         return submit(_viewModel->resetPassword().onError(Alert::reporter("重置密码错误")), [this] { popToRoot(); });
+    if (!requireLogin(*this))
+        return;
     submit(_viewModel->changePasswordWithOldPassword().onError(Alert::reporter("修改密码错误")), [this] {
         // The stored login stays: the next request finds it expired, and the app then asks for the new password.
         if (const Ref<User> user = ModelCenter::sharedCenter().loginUser())

@@ -1,5 +1,7 @@
 #include "app/shell/account/SetPayPasswordVC.h"
 
+#include "app/shell/routes/Slots.h"
+
 namespace mirovo {
 
 SetPayPasswordVC::SetPayPasswordVC(CaptchaType setPayType, const QString& captcha) {
@@ -22,7 +24,8 @@ void SetPayPasswordVC::viewDidLoad() {
 }
 
 void SetPayPasswordVC::tochCommit() {
-    submit(_viewModel.setupApplyPassword().onError(Alert::reporter("错误提示")), [this] { popToChangedProfile(); });
+    if (requireLogin(*this))
+        submit(_viewModel.setupApplyPassword().onError(Alert::reporter("错误提示")), [this] { popToChangedProfile(); });
 }
 
 MIROVO_REGISTER(SetPayPasswordVC);

@@ -1,4 +1,5 @@
 #include "app/data/Service.h"
+#include "app/shell/routes/Slots.h"
 #include "app/shell/text/Wording.h"
 #include "app/ui/Screen.h"
 
@@ -15,6 +16,8 @@ private:
     bool hasUnsavedChanges() const override { return !_enteringTextView->text().isEmpty(); }
 
     void touchCommit() {
+        if (!requireLogin(*this))
+            return;
         // An untouched field has a null text, which would count as a missing one.
         const Signal<bool> sending = Service::feedback(notNull(_enteringTextView->text()));
         const auto thank = [this] {

@@ -2,6 +2,7 @@
 #include "app/data/ModelCenter.h"
 #include "app/data/Topic.h"
 #include "app/data/User.h"
+#include "app/shell/routes/Slots.h"
 #include "app/shell/social/SocialService.h"
 #include "app/shell/social/WeiboClient.h"
 #include "app/ui/Screen.h"
@@ -26,6 +27,8 @@ Signal<bool> report(const SocialService::Reported& data, const QString& reason) 
 }
 
 void askToReport(const SocialService::Reported& data) {
+    if (!requireLogin())
+        return;
     const QStringList reasons{"欺诈", "色情低俗", "政治敏感", "欺诈骗钱", "违法（暴力恐怖、违禁品等）", "侵权"};
     ActionSheet::choose(reasons)
         .flatMap([data, reasons](int index) { return report(data, reasons[index]); })

@@ -69,6 +69,8 @@ private:
         const Ref<Topic>& topic = _request.topic;
         if (const QString missing = topic ? _termsView->whatIsMissing() : "请选择话题"; !missing.isEmpty())
             return Alert::show("温馨提示", missing, "好的");
+        if (!requireLogin(*this))
+            return;
         const Signal<bool> asking = Topic::bookTopicWithId(
             topic->topicId(), _request.sellerId, topic->title(), _termsView->price(),
             formatDate(_termsView->start(), "yyyy-MM-dd HH:mm:ss"), _termsView->minutes(), notNull(_noteView->text()));

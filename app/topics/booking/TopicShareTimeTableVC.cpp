@@ -38,6 +38,8 @@ void TopicShareTimeTableVC::save() {
     const int places = _placesRow->value().toInt();
     if (const QString missing = _termsView->whatIsMissing(); !missing.isEmpty() || places == 0)
         return Alert::show("温馨提示", missing.isEmpty() ? "请选择人数" : missing, "好的");
+    if (!requireLogin(*this))
+        return;
 
     const qint64 start = _termsView->start().toSecsSinceEpoch();
     const Signal<Ref<Schedule>> saving =

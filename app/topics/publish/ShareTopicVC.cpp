@@ -49,6 +49,8 @@ private:
     void save(TopicStatus status) {
         if (const QString missing = whatIsMissing(); !missing.isEmpty())
             return Alert::show("温馨提示", missing, "好的");
+        if (!requireLogin(*this))
+            return;
         const bool withdraws = status == TopicStatus::Draft && _topic && _topic->status() != int(TopicStatus::Draft);
         const Signal<Unit> consent =
             withdraws

@@ -41,7 +41,8 @@ TopicPhotoEditor::TopicPhotoEditor() {
 
 void TopicPhotoEditor::attachTo(ViewController& screen) {
     fillWhileShown(screen, ModelCenter::sharedCenter().topicEditorCommand, [this, &screen] {
-        PhotoPicker::ask(screen).subscribe(screen.bag(), [this](const QImage& photo) { upload(fitted(photo)); });
+        if (requireLogin(screen))
+            PhotoPicker::ask(screen).subscribe(screen.bag(), [this](const QImage& photo) { upload(fitted(photo)); });
     });
     showPhotos();
 }

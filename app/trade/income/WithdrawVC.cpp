@@ -13,7 +13,10 @@ MIROVO_REGISTER(WithdrawVC);
 
 WithdrawVC::WithdrawVC(Number balance) : _balance(balance) {
     action("touchAll:", [this] { _amountField->setText(moneyText(_balance)); });
-    action("touchSetPassword:", [this] { open(*this, route::IdentityCheck{CaptchaType::SetPayPassword}); });
+    action("touchSetPassword:", [this] {
+        if (requireLogin(*this))
+            open(*this, route::IdentityCheck{CaptchaType::SetPayPassword});
+    });
     action("touchWithdraw:", &WithdrawVC::withdraw);
 }
 
@@ -63,6 +66,9 @@ Signal<bool> WithdrawVC::bindWeChatIfNeeded() {
 }
 
 void WithdrawVC::withdraw() {
+    // First, since without a login the form doesn't know of the withdrawal password.
+    if (!requireLogin(*this))
+        return;
     if (const QString reason = whatIsWrong(); !reason.isEmpty())
         return Alert::show("温馨提示", reason, "好的");
     // The money may have gone out though no answer came, and a second try would send it again.

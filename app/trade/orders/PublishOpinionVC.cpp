@@ -35,6 +35,8 @@ bool PublishOpinionVC::hasUnsavedChanges() const {
 void PublishOpinionVC::publish() {
     if (_contentView->text().trimmed().isEmpty())
         return Alert::show("温馨提示", "请输入评价内容", "好的");
+    if (!requireLogin(*this))
+        return;
     const auto publishing =
         Opinion::shareOpinionWithOrderNO(_order->orderNO(), int(_ratingView->rating()), _contentView->text());
     const auto leave = [this] {

@@ -225,6 +225,15 @@ TEST_F(RoomScreens, TheBarLeadsBackToWhatTheUserHasChosenToSeeButTheNextMeetingB
     }
 }
 
+TEST_F(RoomScreens, AGuestWithoutALoginIsOfferedOneBeforeAReport) {
+    const auto host = openAsGuest();
+    const support::Recorder offers(ModelCenter::sharedCenter().needLoginSignal);
+    ModelCenter::sharedCenter().setLoginUser(nullptr);
+    user.tap("投诉");
+    EXPECT_EQ(offers.values.size(), 1U);
+    EXPECT_FALSE(user.question());
+}
+
 TEST_F(RoomScreens, AMinimisedGuestIsToldOfTheEndAtOnceAndComesBackToANewConference) {
     for (const auto& [action, text] :
          {std::pair{Stop, "交流已结束，感谢您的参与"}, {Timeout, "交流暂停超过15分钟，交流结束"}}) {

@@ -4,6 +4,7 @@
 #include "app/data/User.h"
 #include "app/rooms/conference/DeviceManager.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/routes/Slots.h"
 
 namespace mirovo {
 
@@ -73,6 +74,8 @@ void BaseBuyerRoomVC::doQuit() {
 }
 
 void BaseBuyerRoomVC::doReport() {
+    if (!requireLogin(*this))
+        return;
     const QStringList reasons{"政治谣言",     "常识性谣言", "诱导分享", "恶意营销",
                               "隐私信息收集", "其他侵权类", "违规声明"};
     ActionSheet::choose(reasons)
