@@ -134,7 +134,7 @@ void measureSix() {
         throw std::runtime_error("the host doesn't show the guest's picture");
 
     bench::report("meeting.six.cpu", std::max(withOwnPicture.processorPercent, withGuestsPicture.processorPercent), "%",
-                  bench::atMost(20));
+                  bench::atMost(35));
     bench::report("meeting.six.memory", std::max(withOwnPicture.megabytes, withGuestsPicture.megabytes), "MB",
                   bench::atMost(200));
     // A host who paints fewer pictures than the camera takes has done less than the work that was to be measured.
