@@ -3,7 +3,9 @@
 #include "app/base/Urls.h"
 
 #include <QDesktopServices>
-#include <QDialog>
+#include <QInputDialog>
+#include <QLabel>
+#include <QMessageBox>
 #include <QSslCertificate>
 #include <QSslError>
 #include <QWebEngineCertificateError>
@@ -59,24 +61,41 @@ protected:
         return mirovo::isWebUrl(url) || (!isMainFrame && (scheme == "about" || scheme == "blob" || scheme == "data"));
     }
 
-    void javaScriptAlert(const QUrl& origin, const QString& text) override {
-        ask([&] {
-            QWebEnginePage::javaScriptAlert(origin, text);
+    // Qt's own dialogs show a quotation mark or an "&" as HTML writes it, and a prompt's answer goes back like that.
+    void javaScriptAlert(const QUrl&, const QString& text) override { askInBox("Alert", text, QMessageBox::Ok); }
+    bool javaScriptConfirm(const QUrl&, const QString& text) override {
+        return askInBox("Confirm", text, QMessageBox::Ok | QMessageBox::Cancel);
+    }
+    bool javaScriptPrompt(const QUrl&, const QString& text, const QString& preset, QString* answer) override {
+        return ask([&](QWidget* view) {
+            QInputDialog dialog(view);
+            dialog.setWindowTitle(titleOf("Prompt"));
+            // A single "&" would underline the letter behind it.
+            dialog.setLabelText(QString(text).replace("&", "&&"));
+            dialog.findChild<QLabel*>()->setTextFormat(Qt::PlainText);
+            dialog.setTextValue(preset);
+            if (dialog.exec() == QDialog::Rejected)
+                return false;
+            *answer = dialog.textValue();
             return true;
         });
     }
-    bool javaScriptConfirm(const QUrl& origin, const QString& text) override {
-        return ask([&] { return QWebEnginePage::javaScriptConfirm(origin, text); });
-    }
-    bool javaScriptPrompt(const QUrl& origin, const QString& text, const QString& preset, QString* answer) override {
-        return ask([&] { return QWebEnginePage::javaScriptPrompt(origin, text, preset, answer); });
-    }
 
 private:
-    bool ask(const std::function<bool()>& question) {
-        auto* view = static_cast<WebView*>(QWebEngineView::forPage(this));
-        return view && view->ask(question);
+    bool askInBox(const QString& kind, const QString& text, QMessageBox::StandardButtons buttons) {
+        return ask([&](QWidget* view) {
+            QMessageBox box(QMessageBox::Information, titleOf(kind), text, buttons, view);
+            box.setTextFormat(Qt::PlainText);
+            return box.exec() == QMessageBox::Ok;
+        });
     }
+
+    bool ask(const std::function<bool(QWidget*)>& question) {
+        auto* view = static_cast<WebView*>(QWebEngineView::forPage(this));
+        return view && view->ask([&] { return question(view); });
+    }
+
+    QString titleOf(const QString& kind) const { return "Javascript " + kind + " - " + url().toString(); }
 };
 
 /// Only what the user sees may be heard or open a window. A script behind it could do so without end.

@@ -149,6 +149,33 @@ TEST_F(WebPage, LeavesMailToTheDesktopAndNoUnknownAddress) {
     EXPECT_EQ(view->url(), server.url());
 }
 
+TEST_F(WebPage, AsksInItsOwnWords) {
+    support::ScriptedServer server;
+    server.answer(NoIcon + R"(<meta charset=utf-8><script>const words = '支付 "Tea & Talk"?\n<b>'; alert(words);
+        document.title = confirm(words) && prompt(words, '"&"') === '"&"'</script>)",
+                  "text/html");
+    const auto view = open(server.url());
+    QStringList asked;
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        QWidget* question = QApplication::activeModalWidget();
+        if (!question)
+            return;
+        for (const auto* label : question->findChildren<QLabel*>()) {
+            if (label->text().isEmpty())
+                continue;
+            EXPECT_EQ(label->textFormat(), Qt::PlainText);
+            asked << label->text();
+        }
+        QTest::keyClick(question, Qt::Key_Return);
+    });
+    user.start();
+    EXPECT_TRUE(runUntil([&] { return view->title() == "true"; }));
+    // The label of a field shows "&&" as an "&".
+    EXPECT_EQ(asked,
+              QStringList({"支付 \"Tea & Talk\"?\n<b>", "支付 \"Tea & Talk\"?\n<b>", "支付 \"Tea && Talk\"?\n<b>"}));
+}
+
 TEST_F(WebPage, CanBeLeftWhileItAsks) {
     support::ScriptedServer server;
     server.answer("<script>confirm('?')</script>", "text/html");
