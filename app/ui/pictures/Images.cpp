@@ -25,9 +25,9 @@ constexpr int LargestSide = 4096;
 constexpr int MostScans = 50;
 
 /// libjpeg keeps a progressive picture whole, in the size that its head claims, which no limit of Qt's counts. Its own
-/// is read from the environment, so it is set before there are threads. A photo of 100 megapixels takes 300 MB, and so
-/// does one of 50 whose colours are as fine as its brightness.
-[[maybe_unused]] const int libjpegIsLimited = setenv("JPEGMEM", "350m", true);
+/// is read from the environment, so it is set before there are threads. A photo of 100 megapixels takes 300 MB, and one
+/// of 61 whose colours are as fine as its brightness takes 361 MB.
+[[maybe_unused]] const int libjpegIsLimited = setenv("JPEGMEM", "400m", true);
 
 /// Whether a JPEG is decoded in a few seconds at most. Markers are found as libjpeg finds them, which skips whatever
 /// else lies between two, such as a scan's data.

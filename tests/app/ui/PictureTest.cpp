@@ -86,7 +86,7 @@ TEST(Pictures, AProgressivePhotoIsReadUnlessItsSizeWouldFillTheMemory) {
         result[size + 6] = 0x11;
         return result;
     };
-    EXPECT_EQ(imageWithData(ofSize(8160, 6120)).size(), QSize(4096, 3072));
+    EXPECT_EQ(imageWithData(ofSize(9504, 6336)).size(), QSize(4096, 2730));
     EXPECT_TRUE(imageWithData(ofSize(23000, 23000)).isNull());
 }
 
