@@ -61,7 +61,8 @@ private:
 /// The public feed of purchases and evaluations.
 class DynamicVC : public PagedListVC<Dynamic> {
 public:
-    DynamicVC() : PagedListVC({.cellNib = "DynamicCell", .estimatedRowHeight = 180, .headerHeight = 5}) {
+    DynamicVC()
+        : PagedListVC({.cellNib = "DynamicCell", .estimatedRowHeight = 180, .headerHeight = 5, .isFedByOthers = true}) {
         reloadOnReturn();
     }
 

@@ -17,26 +17,20 @@ public:
     /// The last page taken in; 0 before the first.
     int currentPage() const { return _currentPage; }
 
-    /// The results replay the load; they fail at once while another is under way.
-    typename PageCommand::Execution refresh() {
-        const auto take = [this](const Page& page) {
-            setDataSource(createDataSource());
-            handleDataWithList(page, 1);
-            endRefresh();
-            handleEndDataWithList(page);
-        };
-        return load(1, take, [this] { endRefresh(); });
-    }
+    /// Page 1 replaces the rows. Unless the reader is at the top, the further pages that are there load anew too, and
+    /// all rows change at once, which keeps the reader's place. The results replay the load of the first page; they
+    /// fail at once while another is under way.
+    typename PageCommand::Execution refresh() { return loadAnew(1, {}); }
     typename PageCommand::Execution loadMore() {
         const auto take = [this, number = _currentPage + 1](const Page& page) {
             handleDataWithList(page, number);
             handleEndDataWithList(page);
         };
-        return load(_currentPage + 1, take, [this] { endLoadMore(); });
+        return load(_currentPage + 1, take);
     }
 
-    /// For a list whose content has changed at the service. Page 1 loads anew: now, or after the load under way, whose
-    /// answer may be out of date.
+    /// For a list whose content has changed at the service: `refresh` now, or after the load under way, whose answer
+    /// may be out of date.
     void reload() {
         view();
         const auto idle = _loadPageCommand->executing().filter([](bool executing) { return !executing; }).first();
@@ -49,13 +43,19 @@ protected:
     void viewDidLoad() override {
         StaticTableViewController::viewDidLoad();
         setupRefreshAction([this] { refresh(); });
-        setupLoadMoreAction([this] { loadMore(); });
+        // While the rows load anew, the footer only spins; the next page follows.
+        setupLoadMoreAction([this] {
+            if (!_loadPageCommand->isExecuting())
+                loadMore();
+        });
         _loadPageCommand = createCommand();
     }
     void viewWillFirstAppear() override { loadUnderOverlay(); }
     bool shouldRefresh() override { return true; }
     bool shouldLoadMore() override { return true; }
     bool shouldEmptyData() override { return true; }
+
+    bool isAtTop() const { return tableView->contentOffset() <= 0; }
 
     virtual PageCommand createCommand() {
         return PageCommand([] { return Signal<Page>::empty(); });
@@ -87,15 +87,44 @@ private:
         refresh().onSuccessOrEmpty([this] { endLoading(); }).subscribe(bag());
     }
 
-    /// `giveUp` runs when the load ends without a page: the control that started it must not spin on.
-    typename PageCommand::Execution load(int number, Handler<Page> take, const std::function<void()>& giveUp) {
+    /// `before` are the rows of the pages before `number`, which don't show yet.
+    typename PageCommand::Execution loadAnew(int number, const Page& before) {
+        const auto take = [this, number, rows = before](const Page& page) mutable {
+            rows.insert(rows.end(), page.begin(), page.end());
+            if (number < _currentPage && !page.empty() && !isAtTop())
+                return (void)loadAnew(number + 1, rows);
+            RefreshControl* footer = tableView->loadMoreFooter();
+            const bool wantsMore = footer && footer->isRefreshing();
+            setDataSource(createDataSource());
+            handleDataWithList(rows, number);
+            endRefresh();
+            handleEndDataWithList(page);
+            if (wantsMore && !page.empty())
+                footer->beginRefreshing();
+        };
+        return load(number, take);
+    }
+
+    /// `take` gets the page once the next one can load.
+    typename PageCommand::Execution load(int number, Handler<Page> take) {
         view();
         const bool starts = _loadPageCommand->isEnabled();
         const auto execution = _loadPageCommand->execute(number);
         const Signal<Page> outcome =
             starts ? showingLoadState<Page>(execution, [this] { loadUnderOverlay(); }) : Signal<Page>(execution);
-        outcome.onEmpty(giveUp).onError(giveUp).subscribe(bag(), take,
-                                                          [this](const Error& error) { handleError(error); });
+        // No control spins on without a load, but a pull that is refused leaves the footer to the load under way.
+        const auto giveUp = [this] {
+            endRefresh();
+            if (!_loadPageCommand->isExecuting())
+                endLoadMore();
+        };
+        const auto page = std::make_shared<Page>();
+        outcome.onSuccess([page, take] { take(*page); })
+            .onEmpty(giveUp)
+            .onError(giveUp)
+            .subscribe(
+                bag(), [page](const Page& value) { *page = value; },
+                [this](const Error& error) { handleError(error); });
         return execution;
     }
 

@@ -25,6 +25,9 @@ public:
         double headerHeight = 0;
         /// The rows are the logged-in user's own, so they go with the login and load anew with the next one.
         bool isPersonal = false;
+        /// Others add rows at the top. A return loads anew only there, or the new rows would push away those that the
+        /// user is reading.
+        bool isFedByOthers = false;
     };
 
 protected:
@@ -35,11 +38,14 @@ protected:
     /// Makes the rows tappable. Call it before the first load.
     void onRowTap(Handler<Ref<Item>> action) { _rowTap = std::move(action); }
 
-    /// For a list whose content the screens behind it change: page 1 loads anew each time that the list comes back, and
-    /// when such a change is made later than that.
+    /// For a list whose content the screens behind it change: it loads anew each time that it comes back, and when such
+    /// a change is made later than that.
     void reloadOnReturn() {
         const auto isAppearing = [](Appearance appearance) { return appearance == Appearance::Appearing; };
-        this->appearanceChanges().filter(isAppearing).skip(1).subscribe(this->bag(), [this] { this->reload(); });
+        this->appearanceChanges().filter(isAppearing).skip(1).subscribe(this->bag(), [this] {
+            if (!_look.isFedByOthers || this->isAtTop())
+                this->reload();
+        });
         fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] { this->reload(); });
     }
 

@@ -20,7 +20,8 @@ public:
                        .title = "我的消息",
                        .emptyText = "还没有消息",
                        .estimatedRowHeight = 160,
-                       .isPersonal = true}) {}
+                       .isPersonal = true,
+                       .isFedByOthers = true}) {}
 
 private:
     Signal<Refs<Message>> loadPage(int number) override {

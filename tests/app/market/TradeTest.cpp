@@ -1,7 +1,9 @@
+#include "app/base/Dates.h"
 #include "app/base/HttpClient.h"
 #include "app/data/Order.h"
 #include "app/data/Room.h"
 #include "app/data/Schedule.h"
+#include "app/data/Topic.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "tests/app/market/MarketTest.h"
 #include "tests/app/support/platform/FakePlatform.h"
@@ -318,6 +320,64 @@ TEST_F(Orders, AWithdrawalThatMayHaveBeenMadeIsNotOfferedAgain) {
         user.answer(user.question()->cancelButton);
     }
     EXPECT_TRUE(user.sees("-20.00"));
+}
+
+constexpr auto MessagesPath = "api/topic/my_notice";
+
+/// The host reads an old one among three pages of requests.
+class Messages : public MarketTest {
+protected:
+    Messages() {
+        become(Guest);
+        const QString day = formatDate(MainQueue::now().addDays(5), "yyyy-MM-dd HH:mm:ss");
+        for (int number = 1; number <= 25; ++number)
+            support::valueOf(Topic::bookTopicWithId(TopicId, Host.id, "转行", 10, day, 30, remarks(number)));
+        become(Host);
+        openMine("我的消息");
+        user.scrollTo(remarks(5));
+        inSight = user.texts();
+        service.clearRequests();
+    }
+
+    static QString remarks(int number) { return QString("第%1个问题").arg(number); }
+
+    QStringList inSight;
+};
+
+TEST_F(Messages, StayWhereTheyAreForWhoeverLooksUpASender) {
+    user.tap("headBtn", 1);
+    EXPECT_EQ(user.screenName(), "InfoVC");
+    user.back();
+    EXPECT_EQ(user.texts(), inSight);
+    EXPECT_THAT(service.requests(MessagesPath), IsEmpty()) << "new ones would push the others away";
+
+    user.scrollBy(-10000);
+    user.tap("headBtn");
+    user.back();
+    EXPECT_EQ(service.requests(MessagesPath).size(), 1u);
+}
+
+TEST_F(Messages, StayWhereTheyAreWhenOneIsAnswered) {
+    user.tap("接受");
+    EXPECT_TRUE(user.sees("已应邀"));
+    EXPECT_TRUE(user.sees(remarks(5)));
+    EXPECT_EQ(service.requests(MessagesPath).size(), 3u);
+}
+
+TEST_F(Messages, OfTheUserBeforeAreNotMixedWithThoseOfTheNext) {
+    whileHeld(MessagesPath, [this] {
+        const auto waitForPage = [this](std::size_t number) {
+            user.waitUntil([&] { return service.requests(MessagesPath).size() == number; }, "the page");
+        };
+        center.messageRefresh.execute(true);
+        waitForPage(1);
+        service.release();
+        service.misbehave(MessagesPath, Fault::hold());
+        waitForPage(2);
+        become(Guest);
+    });
+    EXPECT_TRUE(user.sees("预约结果"));
+    EXPECT_THAT(user.texts().filter("个问题"), IsEmpty());
 }
 
 using OwnTopic = MarketTest;

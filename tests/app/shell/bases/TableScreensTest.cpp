@@ -155,6 +155,94 @@ TEST_F(PagedScreen, APullDuringTheNextPageIsRefusedAndThePageStillComes) {
     EXPECT_EQ(list->tableView->numberOfRows(), 25);
 }
 
+/// Two pages, of which the reader has reached the middle of the second.
+class ReadList : public PagedScreen {
+protected:
+    ReadList() {
+        list->answer(20);
+        user.scrollToEnd();
+        list->answer(20);
+        user.scrollTo("第2页 第9行");
+        list->asked.clear();
+        inSight = user.texts();
+    }
+
+    void reload() {
+        list->reload();
+        user.settle();
+    }
+
+    QStringList inSight;
+};
+
+TEST_F(ReadList, LoadsAllItsPagesAnewBeforeItsRowsChangeUnderTheReader) {
+    reload();
+    list->answer(20);
+    EXPECT_EQ(user.texts(), inSight);
+    EXPECT_EQ(list->tableView->numberOfRows(), 40);
+    list->answer(19);
+    EXPECT_EQ(user.texts(), inSight);
+    EXPECT_EQ(list->tableView->numberOfRows(), 39);
+    EXPECT_THAT(list->asked, ElementsAre(1, 2));
+
+    user.scrollToEnd();
+    list->answer(1);
+    EXPECT_TRUE(user.sees("第3页 第1行"));
+}
+
+TEST_F(ReadList, StartsOverWithPageOneForAReaderAtTheTopWhoMayLeaveItMeanwhile) {
+    user.scrollBy(-5000);
+    reload();
+    user.scrollTo("第2页 第9行");
+    list->answer(20);
+    list->answer(20);
+    EXPECT_TRUE(user.sees("第2页 第9行"));
+    user.scrollBy(-5000);
+    reload();
+    list->answer(20);
+    EXPECT_EQ(list->tableView->numberOfRows(), 20);
+    EXPECT_THAT(list->asked, ElementsAre(1, 2, 1));
+}
+
+TEST_F(ReadList, StaysAsItWasWhenOneOfItsPagesDoesNotCome) {
+    for (const bool fails : {true, false}) {
+        reload();
+        list->answer(20);
+        user.scrollToEnd();
+        fails ? list->load->fail({}) : list->load->complete();
+        EXPECT_EQ(list->tableView->numberOfRows(), 40);
+        EXPECT_EQ(list->currentPage(), 2);
+        EXPECT_EQ(list->footer(), State::Idle);
+        user.scrollBy(-300);
+    }
+    user.scrollToEnd();
+    EXPECT_THAT(list->asked, ElementsAre(1, 2, 1, 2, 3));
+}
+
+TEST_F(ReadList, EndsWhereItsPagesEndNow) {
+    reload();
+    list->answer(20);
+    list->answer(0);
+    EXPECT_TRUE(user.sees("第1页 第20行") && user.sees("没有更多了"));
+    reload();
+    list->answer(0);
+    EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
+    EXPECT_THAT(list->asked, ElementsAre(1, 2, 1));
+}
+
+TEST_F(ReadList, GoesOnForWhoeverReachesItsEndWhileItLoadsAnew) {
+    reload();
+    user.scrollToEnd();
+    EXPECT_TRUE(user.sees("正在加载…"));
+    list->answer(20);
+    list->answer(20);
+    EXPECT_TRUE(user.sees("正在加载…"));
+    list->answer(1);
+    EXPECT_TRUE(user.sees("第3页 第1行"));
+    EXPECT_THAT(list->asked, ElementsAre(1, 2, 3));
+    EXPECT_EQ(list->footer(), State::Idle);
+}
+
 class Preferences : public LoadingTableViewController<QString> {
 public:
     explicit Preferences(Signal<QString> phone) : _phone(std::move(phone)) {}
