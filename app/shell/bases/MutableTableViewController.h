@@ -55,7 +55,8 @@ protected:
     bool shouldLoadMore() override { return true; }
     bool shouldEmptyData() override { return true; }
 
-    bool isAtTop() const { return tableView->contentOffset() <= 0; }
+    /// Also where a finger has let go just short of it.
+    bool isAtTop() const { return tableView->contentOffset() < theme::RowHeight; }
 
     virtual PageCommand createCommand() {
         return PageCommand([] { return Signal<Page>::empty(); });

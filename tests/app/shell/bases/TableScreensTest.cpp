@@ -190,15 +190,18 @@ TEST_F(ReadList, LoadsAllItsPagesAnewBeforeItsRowsChangeUnderTheReader) {
     EXPECT_TRUE(user.sees("第3页 第1行"));
 }
 
-TEST_F(ReadList, StartsOverWithPageOneForAReaderAtTheTopWhoMayLeaveItMeanwhile) {
+TEST_F(ReadList, StartsOverWithPageOneForAReaderAtTheTopByTheTimeItComes) {
     user.scrollBy(-5000);
     reload();
     user.scrollTo("第2页 第9行");
     list->answer(20);
     list->answer(20);
     EXPECT_TRUE(user.sees("第2页 第9行"));
-    user.scrollBy(-5000);
+
     reload();
+    user.pullToRefresh();
+    EXPECT_EQ(list->header(), State::Idle);
+    user.scrollBy(10);
     list->answer(20);
     EXPECT_EQ(list->tableView->numberOfRows(), 20);
     EXPECT_THAT(list->asked, ElementsAre(1, 2, 1));
