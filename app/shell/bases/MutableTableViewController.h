@@ -88,20 +88,24 @@ private:
         refresh().onSuccessOrEmpty([this] { endLoading(); }).subscribe(bag());
     }
 
+    bool waitsForMore() const {
+        const RefreshControl* footer = tableView->loadMoreFooter();
+        return footer && footer->isRefreshing();
+    }
+
     /// `before` are the rows of the pages before `number`, which don't show yet.
     typename PageCommand::Execution loadAnew(int number, const Page& before) {
         const auto take = [this, number, rows = before](const Page& page) mutable {
             rows.insert(rows.end(), page.begin(), page.end());
             if (number < _currentPage && !page.empty() && !isAtTop())
                 return (void)loadAnew(number + 1, rows);
-            RefreshControl* footer = tableView->loadMoreFooter();
-            const bool wantsMore = footer && footer->isRefreshing();
+            const bool goesOn = waitsForMore() && !page.empty();
             setDataSource(createDataSource());
             handleDataWithList(rows, number);
             endRefresh();
             handleEndDataWithList(page);
-            if (wantsMore && !page.empty())
-                footer->beginRefreshing();
+            if (goesOn)
+                tableView->loadMoreFooter()->beginRefreshing();
         };
         return load(number, take);
     }
@@ -116,7 +120,7 @@ private:
         // No control spins on without a load, but a pull that is refused leaves the footer to the load under way.
         const auto giveUp = [this] {
             endRefresh();
-            if (!_loadPageCommand->isExecuting())
+            if (waitsForMore() && !_loadPageCommand->isExecuting())
                 endLoadMore();
         };
         const auto page = std::make_shared<Page>();

@@ -228,9 +228,12 @@ TEST_F(ReadList, EndsWhereItsPagesEndNow) {
     list->answer(0);
     EXPECT_TRUE(user.sees("第1页 第20行") && user.sees("没有更多了"));
     reload();
+    list->load->fail({});
+    EXPECT_TRUE(user.sees("没有更多了"));
+    reload();
     list->answer(0);
     EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
-    EXPECT_THAT(list->asked, ElementsAre(1, 2, 1));
+    EXPECT_THAT(list->asked, ElementsAre(1, 2, 1, 1));
 }
 
 TEST_F(ReadList, GoesOnForWhoeverReachesItsEndWhileItLoadsAnew) {
