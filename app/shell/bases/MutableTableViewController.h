@@ -75,7 +75,7 @@ protected:
         for (const Item& item : page)
             dataSource()->addObject(attendActionToObject(cellObjectWithObject(item)));
         _currentPage = newPageNumber;
-        tableView->reloadData();
+        tableView->showAddedRows();
     }
     virtual void handleEndDataWithList(const Page& page) {
         if (RefreshControl* footer = tableView->loadMoreFooter())

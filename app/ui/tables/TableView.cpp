@@ -48,7 +48,7 @@ void TableView::reloadData() {
 }
 
 void TableView::showAddedRows() {
-    const QScopedValueRollback keeping(_keepsTouch, true);
+    const QScopedValueRollback keeping(_keepsTouch, !_needsReload);
     reloadData();
 }
 

@@ -18,7 +18,7 @@ public:
     void setDataSource(TableViewDataSource* dataSource);
     void setDelegate(TableViewDelegate* delegate);
     void reloadData();
-    /// For rows that have been added at the end: a finger may go on pressing one of those before them.
+    /// For rows that the data source has only added at the end: a finger may go on pressing one of those before them.
     void showAddedRows();
 
     /// For rows whose height the delegate leaves open; `AutomaticDimension` at first.
