@@ -29,7 +29,7 @@ MemberLink::MemberLink(const std::string& name, Send send)
     : _send(std::move(send)), _up(HighestUpload), _down(HighestDownload), _session(name) {
     _session.RegisterSendTransport(this);
     _session.configure(
-        {.nackRequests = false, .reportsLossBeforeRepair = true, .detectsUpload = false, .sparesNarrowLinks = true});
+        {.nackRequests = false, .reportsLossBeforeRepair = true, .detectsUpload = false, .isWithServer = true});
     applyLimits();
 }
 

@@ -66,8 +66,8 @@ struct QodQodcImpl::State {
 
     SessionSettings settings;
     std::optional<Ms> lastNackTime;
-    /// By the time at which they are due. Nobody acknowledges the requests, so each is sent again in the next step and
-    /// after a round trip. For so long all is lost when a server takes up our new connection and ends the old one.
+    /// By the time at which they are due. Nobody acknowledges the requests, so to the server each is sent again in the
+    /// next step and after a round trip. For so long all is lost when it takes up our new connection and ends the old.
     std::multimap<Ms, KeyFrameRequest> keyFrameRequestCopies;
     KeyFrameRequestFilter keyFrameRequests;
 
@@ -147,8 +147,7 @@ void QodQodcImpl::State::repeatKeyFrameRequests(Ms now, Outbox& out) {
 }
 
 void QodQodcImpl::State::noticeJam(Ms now, Outbox& out) {
-    const Jam before =
-        std::exchange(jam, jamVerdict.judge(settings.sparesNarrowLinks && jamDetector.isJammed(now), now));
+    const Jam before = std::exchange(jam, jamVerdict.judge(settings.isWithServer && jamDetector.isJammed(now), now));
     pacer.hold(jam == Jam::Possible);
     if (jam == Jam::Certain && before != Jam::Certain) {
         // What was held back would keep the queue full, and smaller pictures follow.
@@ -295,7 +294,7 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
     }
     const QodHeader header{senderIndex, layerId, type, flagByte};
     const Now now = currentTime();
-    if (_state->settings.sparesNarrowLinks && _state->knowsTarget && type != PacketType::Audio &&
+    if (_state->settings.isWithServer && _state->knowsTarget && type != PacketType::Audio &&
         _state->pacer.keeps(header, payload, _state->sender.targetBps, now.ms))
         return 0;
     PacketBuffer buffer;
@@ -307,13 +306,19 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
 int QodQodcImpl::RequestKeyFrame(uint16_t targetIndex, PacketType streamType) {
     std::unique_lock lock(_stateMutex);
     const KeyFrameRequest request = _state->controlSender.keyFrameRequest(targetIndex, streamType);
-    const Ms now = monotonicMs();
-    // Unknown as long as we have sent no media.
-    const Ms roundTrip = _state->rtt().last;
-    const Ms timeout = roundTrip ? std::min(roundTrip + 20, LongestKeyFrameTimeout) : LongestKeyFrameTimeout;
-    _state->keyFrameRequestCopies.insert({{now, request}, {now + timeout, request}});
+    const bool isToServer = _state->settings.isWithServer;
+    if (isToServer) {
+        const Ms now = monotonicMs();
+        // Unknown as long as we have sent no media.
+        const Ms roundTrip = _state->rtt().last;
+        const Ms timeout = roundTrip ? std::min(roundTrip + 20, LongestKeyFrameTimeout) : LongestKeyFrameTimeout;
+        _state->keyFrameRequestCopies.insert({{now, request}, {now + timeout, request}});
+    }
     const auto datagram = _state->build({.keyFrameRequest = request});
     lock.unlock();
+    // Another make of phone would make a second key frame for a copy that came later.
+    if (!isToServer)
+        sendControl(datagram);
     return sendControl(datagram);
 }
 

@@ -82,9 +82,10 @@ struct SessionSettings {
     bool reportsLossBeforeRepair = false;
     RateSettings rates{};
     bool detectsUpload = true;
-    /// For a link on which the peer's bitrate requests are limits: spreads pictures over time while it is narrow, and
-    /// sends little in a jam.
-    bool sparesNarrowLinks = false;
+    /// For a session between a client and the room server, at either end. The peer's bitrate requests are limits then,
+    /// so pictures are spread over time while the link is narrow, and little is sent in a jam. Whoever is asked for a
+    /// key frame makes one a second at most, so a late copy of the request costs nothing.
+    bool isWithServer = false;
     DetectParams detection{};
 };
 

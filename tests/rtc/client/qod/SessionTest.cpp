@@ -141,6 +141,7 @@ TEST_F(Qod, ALayerRequestIsRepeatedUntilAcknowledgedAndToldOnce) {
 }
 
 TEST_F(Qod, AKeyFrameRequestIsToldOnceHoweverManyWereLost) {
+    server.session.configure({.isWithServer = true});
     const auto request = [&](Ms lostFor) {
         server.loss = 1;
         server.session.RequestKeyFrame(1, PacketType::Camera);

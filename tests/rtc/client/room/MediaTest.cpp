@@ -1,4 +1,5 @@
 // Simulated streams through real clients and the room server.
+#include "rtc/src/client/qod/QodcPacket.h"
 #include "rtc/src/toolbox/Stopwatch.h"
 #include "tests/rtc/client/support/SimulatedMeeting.h"
 
@@ -511,6 +512,24 @@ TEST_F(PerActorMedia, EachReceiverGetsWhatItAsksForOnceItsSessionAllowsIt) {
     EXPECT_EQ(camera().levels, LayerLevels{});
     cid.SubscribeVideos("r", {{"ann", 0, 2}});
     EXPECT_GE(watch(cid.streams.video("ann")).frames[0], 58);
+}
+
+TEST_F(PerActorMedia, AMemberThatTakesTheCopiesOfARequestForNewOnesMakesOneKeyFrame) {
+    meeting.run(10s);
+    meeting.onDatagram = [counter = 0](rtc::Bytes& datagram) mutable {
+        auto info = rtc::qod::parseQodc(datagram);
+        if (!info || !info->keyFrameRequest)
+            return;
+        info->keyFrameRequest->counter = ++counter % 16;
+        datagram = rtc::qod::buildQodc(*info).value();
+    };
+    const int before = camera().keyFramesSent;
+    // Each comes at another moment between two turns.
+    for (int i = 0; i < 15; ++i) {
+        bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+        meeting.run(1002ms);
+    }
+    EXPECT_EQ(camera().keyFramesSent, before + 15);
 }
 
 } // namespace

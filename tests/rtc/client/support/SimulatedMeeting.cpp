@@ -27,11 +27,14 @@ TestClient& SimulatedMeeting::join(const std::string& id, bool sends) {
 
 bool SimulatedMeeting::carry() {
     for (TestClient& client : _clients) {
-        for (const TestClient::Sent& sent : client.takeSent()) {
-            if (sent.isSignal)
+        for (TestClient::Sent& sent : client.takeSent()) {
+            if (sent.isSignal) {
                 server.receiveText(client.id, sent.to, rtc::asText(sent.data));
-            else
-                server.receiveDatagram(client.id, sent.to, sent.data);
+                continue;
+            }
+            if (onDatagram)
+                onDatagram(sent.data);
+            server.receiveDatagram(client.id, sent.to, sent.data);
         }
     }
     const std::vector<peers::RoomDelivery> deliveries = server.takeDeliveries();

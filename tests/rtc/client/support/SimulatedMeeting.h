@@ -4,6 +4,7 @@
 #include "tests/rtc/client/support/TestClient.h"
 #include "tests/rtc/zos/support/ZosRuntime.h"
 
+#include <functional>
 #include <list>
 
 namespace support {
@@ -25,6 +26,8 @@ public:
     rtc::DrivenClock clock;
     ZosRuntime runtime;
     peers::RoomServer server;
+    /// Is given each datagram that a client sends, and may change it.
+    std::function<void(rtc::Bytes& datagram)> onDatagram;
 
 private:
     bool carry();

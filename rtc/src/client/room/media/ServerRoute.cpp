@@ -14,7 +14,7 @@ SessionSettings settingsOf(const VyxConfig& config) {
             .nackHighRttThreshold = config.nackHighRttThreshold,
             .rates = {.fixedUpload = fixedRate(config.fixedUpload), .fixedDownload = fixedRate(config.fixedDownload)},
             .detectsUpload = config.detectsUpload,
-            .sparesNarrowLinks = true,
+            .isWithServer = true,
             .detection = {.smallInterval = config.smallDetectInterval,
                           .largeInterval = config.largeDetectInterval,
                           .closeThresholdPercent = config.detectClosePercent,
