@@ -317,6 +317,16 @@ TEST_F(Media, KeyFrameRequestsReachTheSenderWhoSendsOneASecond) {
     EXPECT_EQ(camera().keyFramesSent, before + 1);
 }
 
+TEST_F(Media, AViewerWhoAsksOnceASecondGetsAKeyFrameEachTimeAlsoWhenARequestArrivesSooner) {
+    for (const auto sinceLast : {2000ms, 1000ms, 960ms}) {
+        meeting.run(sinceLast - 100ms);
+        const int before = camera().keyFramesSent;
+        bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+        meeting.run(100ms);
+        EXPECT_EQ(camera().keyFramesSent, before + 1) << sinceLast.count();
+    }
+}
+
 TEST_F(Media, WhoeverComesBackIsSeenEvenWhenAnEarlierRequestForLayersArrivesLate) {
     meeting.server.setFaults("ann", {.down = {.delayMs = 50}});
     bob.SubscribeVideos("r", {{"ann", 0, 14}});

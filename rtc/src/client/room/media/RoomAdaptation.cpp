@@ -11,7 +11,8 @@ namespace {
 
 using namespace rtc::qod;
 
-constexpr int64_t KeyFrameIntervalMs = 1000;
+/// Viewers ask once a second, and a request may be quicker on its way than the one before.
+constexpr int64_t KeyFrameIntervalMs = 950;
 constexpr size_t QualityItemSize = 8;
 
 uint32_t minusOrZero(uint64_t rate, uint64_t taken) {
@@ -29,7 +30,7 @@ void RoomAdaptation::OnKeyFrameRequest(uint16_t targetIndex, PacketType streamTy
         return;
     const auto kind = VideoKind(streamType);
     const StreamId stream = _channels.videoStream(kind);
-    if (stream && source(kind).sinceKeyFrame.restartAfter(KeyFrameIntervalMs + 1))
+    if (stream && source(kind).sinceKeyFrame.restartAfter(KeyFrameIntervalMs))
         _state.services.streams.sendKeyFrame(stream);
 }
 
