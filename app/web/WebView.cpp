@@ -72,7 +72,11 @@ protected:
             dialog.setWindowTitle(titleOf("Prompt"));
             // A single "&" would underline the letter behind it.
             dialog.setLabelText(QString(text).replace("&", "&&"));
-            dialog.findChild<QLabel*>()->setTextFormat(Qt::PlainText);
+            auto* label = dialog.findChild<QLabel*>();
+            label->setTextFormat(Qt::PlainText);
+            // Else a long sentence makes the dialog wider than the phone, and the buttons lie outside.
+            label->setWordWrap(true);
+            label->setMaximumWidth(view->width() * 9 / 10);
             dialog.setTextValue(preset);
             if (dialog.exec() == QDialog::Rejected)
                 return false;

@@ -149,13 +149,17 @@ TEST_F(WebPage, LeavesMailToTheDesktopAndNoUnknownAddress) {
     EXPECT_EQ(view->url(), server.url());
 }
 
-TEST_F(WebPage, AsksInItsOwnWords) {
+TEST_F(WebPage, AsksInItsOwnWordsWithinThePhone) {
+    const QString words = "支付 \"Tea & Talk\"?\n<b>" + QString("很").repeated(200);
     support::ScriptedServer server;
-    server.answer(NoIcon + R"(<meta charset=utf-8><script>const words = '支付 "Tea & Talk"?\n<b>'; alert(words);
+    server.answer(NoIcon + R"(<meta charset=utf-8><script>
+        const words = '支付 "Tea & Talk"?\n<b>' + '很'.repeat(200);
+        alert(words);
         document.title = confirm(words) && prompt(words, '"&"') === '"&"'</script>)",
                   "text/html");
     const auto view = open(server.url());
     QStringList asked;
+    int width = 0;
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
         QWidget* question = QApplication::activeModalWidget();
@@ -165,15 +169,18 @@ TEST_F(WebPage, AsksInItsOwnWords) {
             if (label->text().isEmpty())
                 continue;
             EXPECT_EQ(label->textFormat(), Qt::PlainText);
+            EXPECT_GE(label->width(), label->minimumSizeHint().width());
             asked << label->text();
         }
+        width = question->width();
         QTest::keyClick(question, Qt::Key_Return);
     });
     user.start();
     EXPECT_TRUE(runUntil([&] { return view->title() == "true"; }));
     // The label of a field shows "&&" as an "&".
-    EXPECT_EQ(asked,
-              QStringList({"支付 \"Tea & Talk\"?\n<b>", "支付 \"Tea & Talk\"?\n<b>", "支付 \"Tea && Talk\"?\n<b>"}));
+    EXPECT_EQ(asked, QStringList({words, words, QString(words).replace("&", "&&")}));
+    // The prompt's. Qt fits the others to the screen, which is larger here.
+    EXPECT_LE(width, view->width());
 }
 
 TEST_F(WebPage, CanBeLeftWhileItAsks) {
