@@ -18,6 +18,8 @@ public:
 
 private:
     void viewDidLoad() override {
+        // The next steps go with it.
+        leaveWithUser(*this);
         if (_modifyType != CaptchaType::ChangePhone)
             setTitle(SetPayPasswordVC::titleFor(_modifyType));
         if (_modifyType == CaptchaType::ChangePayPassword)

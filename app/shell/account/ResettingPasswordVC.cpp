@@ -8,8 +8,7 @@ ResettingPasswordVC::ResettingPasswordVC(std::shared_ptr<RegisterAndForgotVM> vi
     : _type(ResetType), _viewModel(std::move(viewModel)) {}
 
 void ResettingPasswordVC::viewDidLoad() {
-    if (_type == ResetType)
-        showReset();
+    _type == ResetType ? showReset() : leaveWithUser(*this);
     _viewModel->password.bind(_passwordField->textSignal());
     _viewModel->confirmPassword.bind(_confirmField->textSignal());
     _viewModel->modifyPassword.bind(_modifyPasswordField->textSignal());

@@ -13,6 +13,7 @@ public:
     FeedbackVC() { action("touchCommit", &FeedbackVC::touchCommit); }
 
 private:
+    void viewDidLoad() override { leaveWithUser(*this); }
     bool hasUnsavedChanges() const override { return !_enteringTextView->text().isEmpty(); }
 
     void touchCommit() {

@@ -420,7 +420,10 @@ TEST_F(Profile, AFormOfTheUsersOwnDataIsNotForTheNextUser) {
         {Guest, {"我的订单", "待评价", "去评价"}, Host},
         {Guest, {"关注Tavren", "nameLabel", "发起预约"}, Newcomer},
         {Host, {"我的话题", "发布"}, Guest},
-        {Host, {"我的话题", "titleLabel", "添加时间"}, Guest}};
+        {Host, {"我的话题", "titleLabel", "添加时间"}, Guest},
+        {Guest, {"设置", "意见反馈"}, Host},
+        {Guest, {"设置", "修改密码"}, Host},
+        {Host, {"设置", "提现密码管理"}, Guest}};
     for (const auto& [owner, way, next] : forms) {
         SCOPED_TRACE(way.last().toStdString());
         become(owner);
