@@ -39,7 +39,11 @@ private:
     void viewDidLoad() override {
         PagedListVC::viewDidLoad();
         ModelCenter& center = ModelCenter::sharedCenter();
-        fillWhileShown(*this, center.messageRefresh, [this] { reload(); });
+        fillWhileShown(*this, center.messageRefresh, [this] {
+            // The row shows its answer already, and new messages would push it away from the reader.
+            if (isAtTop())
+                reload();
+        });
         fillWhileShown(*this, center.publishTopicCommand, [this] { open(*this, route::PublishTopic{}); });
         fillWhileShown(*this, center.toPayCommand, [this](const std::any& message) {
             orderAndPay(*this, Order::bookOrderWithId(std::any_cast<Ref<Message>>(message)->messageId()));

@@ -361,6 +361,12 @@ TEST_F(Messages, StayWhereTheyAreWhenOneIsAnswered) {
     user.tap("接受");
     EXPECT_TRUE(user.sees("已应邀"));
     EXPECT_TRUE(user.sees(remarks(5)));
+    EXPECT_THAT(service.requests(MessagesPath), IsEmpty()) << "new ones would push the others away";
+
+    center.refreshList.execute();
+    user.settle();
+    EXPECT_TRUE(user.sees("已应邀"));
+    EXPECT_TRUE(user.sees(remarks(5)));
     EXPECT_EQ(service.requests(MessagesPath).size(), 3u);
 }
 
@@ -369,7 +375,7 @@ TEST_F(Messages, OfTheUserBeforeAreNotMixedWithThoseOfTheNext) {
         const auto waitForPage = [this](std::size_t number) {
             user.waitUntil([&] { return service.requests(MessagesPath).size() == number; }, "the page");
         };
-        center.messageRefresh.execute(true);
+        center.refreshList.execute();
         waitForPage(1);
         service.release();
         service.misbehave(MessagesPath, Fault::hold());
