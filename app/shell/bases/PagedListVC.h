@@ -58,7 +58,11 @@ protected:
     }
 
     typename Base::PageCommand createCommand() override {
-        return typename Base::PageCommand([this](int number) { return loadPage(number); });
+        return typename Base::PageCommand([this](int number) {
+            const Signal<Refs<Item>> page = loadPage(number);
+            // Once the list is empty because the login has ended, a late answer must not fill it again.
+            return _look.isPersonal ? page.takeUntil(otherUsers()) : page;
+        });
     }
 
     Row cellObjectWithObject(const Ref<Item>& item) override {
@@ -80,10 +84,14 @@ protected:
     QImage imageForEmpty() override { return this->tableView->tableHeaderView() ? QImage() : imageNamed("item_empty"); }
 
 private:
+    /// The id of each user after the present one; empty when the login ends.
+    static Signal<QString> otherUsers() {
+        return ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1);
+    }
+
     // An expired login leaves the screens standing, and somebody else may sign in over them.
     void followLogin() {
-        const auto userIds = ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1);
-        userIds.subscribe(this->bag(), [this](const QString& userId) {
+        otherUsers().subscribe(this->bag(), [this](const QString& userId) {
             this->setDataSource(this->createDataSource());
             if (!userId.isEmpty())
                 this->reload();

@@ -370,18 +370,27 @@ TEST_F(Messages, StayWhereTheyAreWhenOneIsAnswered) {
     EXPECT_EQ(service.requests(MessagesPath).size(), 3u);
 }
 
-TEST_F(Messages, OfTheUserBeforeAreNotMixedWithThoseOfTheNext) {
-    whileHeld(MessagesPath, [this] {
-        const auto waitForPage = [this](std::size_t number) {
-            user.waitUntil([&] { return service.requests(MessagesPath).size() == number; }, "the page");
-        };
-        center.refreshList.execute();
-        waitForPage(1);
-        service.release();
-        service.misbehave(MessagesPath, Fault::hold());
-        waitForPage(2);
-        become(Guest);
-    });
+TEST_F(Messages, OfALoginThatHasEndedDoNotComeBackWithAPageThatWasUnderWay) {
+    const auto whileSecondPageIsHeld = [this](const std::function<void()>& steps) {
+        whileHeld(MessagesPath, [&] {
+            const auto waitForPage = [this](std::size_t number) {
+                user.waitUntil([&] { return service.requests(MessagesPath).size() == number; }, "the page");
+            };
+            service.clearRequests();
+            center.refreshList.execute();
+            waitForPage(1);
+            service.release();
+            service.misbehave(MessagesPath, Fault::hold());
+            waitForPage(2);
+            steps();
+        });
+    };
+    whileSecondPageIsHeld([this] { center.setLoginUser(nullptr); });
+    EXPECT_THAT(user.texts().filter("个问题"), IsEmpty());
+
+    become(Host);
+    user.scrollTo(remarks(5));
+    whileSecondPageIsHeld([this] { become(Guest); });
     EXPECT_TRUE(user.sees("预约结果"));
     EXPECT_THAT(user.texts().filter("个问题"), IsEmpty());
 }
