@@ -419,6 +419,7 @@ TEST_F(RoomScreens, ADoubleTapGivesTheFloorBackAndDoesNotAskForItAgain) {
     const auto host = openAsGuest();
     host->sayTo(Guest.id, RespondSpeak, 1);
     user.waitUntil([&] { return user.sees("结束发言"); }, "the floor");
+    user.wait(1s);
     user.tap("handleBtn");
     user.waitUntil([&] { return user.sees("举手发言"); }, "the echo");
     user.tap("handleBtn");
@@ -442,6 +443,17 @@ TEST_F(RoomScreens, AHandIsNotRaisedByWhoMeantToEndTheSpeechThatTheHostHasEnded)
     user.tap("handleBtn");
     EXPECT_TRUE(host->hears(RequestSpeak));
     EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
+}
+
+TEST_F(RoomScreens, AFloorIsNotGivenBackByWhoMeantToAskForIt) {
+    const auto host = openAsGuest();
+    user.tapDuring("handleBtn", [&] {
+        host->sayTo(Guest.id, RespondSpeak, 1);
+        user.waitUntil([&] { return user.sees("结束发言"); }, "the floor");
+    });
+    user.tap("handleBtn");
+    user.settle();
+    EXPECT_TRUE(user.sees("结束发言"));
 }
 
 TEST_F(RoomScreens, AHostsTapIsOnlyForTheGuestOnWhomTheFingerCameDown) {

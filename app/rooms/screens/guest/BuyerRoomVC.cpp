@@ -5,9 +5,9 @@ namespace {
 
 /// A hand that gets no answer for this long goes down again; the host is not told.
 constexpr auto RequestLifetime = 300s;
-/// The second tap of a double tap would ask for the floor that the first has given back. So would a tap that comes just
-/// after the host has ended the speech.
-constexpr auto RestAfterEnd = 1s;
+/// The second tap of a double tap would undo the first. So would a tap that comes just after the host has given or
+/// taken the floor: it was meant for what the button said before.
+constexpr auto RestAfterChange = 1s;
 
 /// A guest in a group, who raises a hand to be heard.
 class BuyerRoomVC : public BaseBuyerRoomVC {
@@ -25,12 +25,11 @@ private:
         if (!myself)
             return;
         myself->speakState.signal().subscribe(bag(), [this](SpeakState state) { displayMemberSpeakState(state); });
-        const auto isOver = [](SpeakState state) { return state == SpeakState::None; };
-        myself->speakState.changes().filter(isOver).subscribe(bag(), [this] { rest(); });
+        myself->speakState.signal().distinct().skip(1).subscribe(bag(), [this] { rest(); });
     }
 
     void rest() {
-        _rest = MainQueue::after(RestAfterEnd, [] {});
+        _rest = MainQueue::after(RestAfterChange, [] {});
     }
 
     void displayMemberSpeakState(SpeakState state) {
