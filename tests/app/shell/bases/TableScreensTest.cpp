@@ -114,6 +114,15 @@ TEST_F(PagedScreen, ContinuesUntilAnEmptyPageAndStartsOverAtAPull) {
     EXPECT_THAT(list->asked, ElementsAre(1, 2, 3, 1, 2));
 }
 
+TEST_F(PagedScreen, ARowCanBeTappedWhileTheNextPageComes) {
+    list->answer(20);
+    user.scrollToEnd();
+    standInFor({"DetailVC"});
+    user.tapDuring("第1页 第20行", [this] { list->answer(20); });
+    EXPECT_EQ(list->tableView->numberOfRows(), 40);
+    EXPECT_EQ(user.screenName(), "DetailVC");
+}
+
 TEST_F(PagedScreen, AnEmptyFirstPageShowsTheEmptyTextAndNoFooter) {
     list->answer(0);
     EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
