@@ -32,13 +32,27 @@ public:
             // The list is kept for the answer: the service is to hear of it also when the user leaves at once.
             User::followUserWithId(user->personId(), false)
                 .onError(&refreshAfterFailedChange)
-                .start([this, kept = shared_from_this()] { reload(); }, Alert::reporter("取消关注失败"));
+                .start(
+                    [this, kept = shared_from_this()] {
+                        _hasRemoved = true;
+                        reload();
+                    },
+                    Alert::reporter("取消关注失败"));
         });
         reloadOnReturn();
     }
 
 private:
     Signal<Refs<User>> loadPage(int number) override { return User::followedListWithPageNum(number); }
+
+    void handleDataWithList(const Page& page, int number) override {
+        PagedListVC::handleDataWithList(page, number);
+        if (std::exchange(_hasRemoved, false))
+            ignoreNextTaps(*tableView);
+    }
+
+    /// Since the rows were loaded.
+    bool _hasRemoved = false;
 };
 
 /// The people who follow the user.

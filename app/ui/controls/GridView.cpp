@@ -1,12 +1,10 @@
 #include "app/ui/controls/GridView.h"
 
 #include "app/ui/forms/Registry.h"
-#include "app/ui/screens/Window.h"
 
 namespace mirovo {
 
 void GridView::rebuildSubViews() {
-    dropStaleTaps(*this);
     keepItems(0);
     updateConstraints();
 }

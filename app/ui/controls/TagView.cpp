@@ -1,7 +1,5 @@
 #include "app/ui/controls/TagView.h"
 
-#include "app/ui/screens/Window.h"
-
 namespace mirovo {
 
 TagView::TagView(QWidget* parent) : View(parent) {
@@ -30,7 +28,6 @@ void TagView::addTag(const TagItem& tag) {
 }
 
 void TagView::removeAllTags() {
-    dropStaleTaps(*this);
     for (Button* tag : std::exchange(_tags, {}))
         removeFromSuperview(*tag);
     tagsChanged();

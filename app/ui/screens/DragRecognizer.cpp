@@ -12,13 +12,15 @@ namespace {
 
 constexpr double DragThreshold = 8;
 constexpr double TapReach = 40;
-/// Two taps this close to each other are meant for the same thing.
-constexpr double SameSpot = 20;
-constexpr auto SecondTapWindow = 500ms;
+constexpr auto RestAfterRemoval = 500ms;
 constexpr qint64 VelocityWindowMs = 100;
 
 Draggable* draggable(QWidget* widget) {
     return dynamic_cast<Draggable*>(widget);
+}
+
+bool isPartOf(const QWidget* view, const QWidget* widget) {
+    return view && widget && (widget == view || view->isAncestorOf(widget));
 }
 
 } // namespace
@@ -44,16 +46,13 @@ bool DragRecognizer::eventFilter(QObject*, QEvent* event) {
 
 bool DragRecognizer::press(QPointF position) {
     release();
-    if ((position - _staleSpot).manhattanLength() >= SameSpot)
-        _staleTime.dispose();
-    _swallowing = !_staleTime.isDisposed();
     _start = position;
     _samples = {{MainQueue::now(), position}};
     _touched = _window.childAt(position.toPoint());
+    _swallowing = !_rest.isDisposed() && isPartOf(_resting, _touched);
     _pressedSameAgain = std::exchange(_lastPressed, _touched) == _touched;
     for (QWidget* widget = _touched; widget; widget = widget->parentWidget())
         _swallowing |= draggable(widget) && draggable(widget)->catchTouch();
-    _tapped = _swallowing ? nullptr : _touched;
     return _swallowing;
 }
 
@@ -87,11 +86,16 @@ bool DragRecognizer::release() {
 }
 
 void DragRecognizer::dropStaleTaps(const QWidget& view) {
-    if (!_tapped || (_tapped != &view && !view.isAncestorOf(_tapped)))
+    if (!isPartOf(&view, _lastPressed))
         return;
     _isStale = !_samples.empty();
-    _staleSpot = _start;
-    _staleTime = MainQueue::after(SecondTapWindow, [] {});
+    // The second half of a double tap is not meant for what has taken the place either.
+    _lastPressed = nullptr;
+}
+
+void DragRecognizer::ignoreNextTaps(const QWidget& view) {
+    _resting = &view;
+    _rest = MainQueue::after(RestAfterRemoval, [] {});
 }
 
 void DragRecognizer::offerDrag(QPointF direction) {
@@ -107,7 +111,6 @@ void DragRecognizer::offerDrag(QPointF direction) {
 
 void DragRecognizer::cancelPress() {
     _swallowing = true;
-    _tapped = nullptr;
     const QScopedValueRollback cancelling(_cancelling, true);
     const QPointF farAway(-10000, -10000);
     QMouseEvent release(QEvent::MouseButtonRelease, farAway, _window.mapToGlobal(farAway), Qt::LeftButton, Qt::NoButton,

@@ -19,8 +19,9 @@ public:
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
-    /// See the function of that name in `Window.h`.
+    /// See the functions of these names in `Window.h`.
     void dropStaleTaps(const QWidget& view);
+    void ignoreNextTaps(const QWidget& view);
 
 private:
     struct Sample {
@@ -40,13 +41,11 @@ private:
     QPointer<QWidget> _dragged;
     QPointer<QWidget> _lastPressed;
     bool _pressedSameAgain = false;
-    /// What the touch under way or the last tap came down on. Null after a drag.
-    QPointer<QWidget> _tapped;
     /// The touch under way was meant for what has made way for something else.
     bool _isStale = false;
-    /// While the time runs, the next tap is stale too, if it comes to the same place.
-    QPointF _staleSpot;
-    Disposable _staleTime;
+    /// While `_rest` runs, this takes no taps.
+    QPointer<const QWidget> _resting;
+    Disposable _rest;
     QPointF _start;
     std::deque<Sample> _samples;
     bool _swallowing = false;

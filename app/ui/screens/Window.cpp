@@ -239,6 +239,11 @@ void dropStaleTaps(const QWidget& view) {
         theWindow->_drags.dropStaleTaps(view);
 }
 
+void ignoreNextTaps(const QWidget& view) {
+    if (theWindow)
+        theWindow->_drags.ignoreNextTaps(view);
+}
+
 QSize screenSize() {
     return theWindow ? theWindow->size() : Window::DefaultSize;
 }

@@ -58,6 +58,7 @@ protected:
 
 private:
     friend void dropStaleTaps(const QWidget& view);
+    friend void ignoreNextTaps(const QWidget& view);
     using Screens = std::vector<ScreenPtr>;
 
     /// True for a key that is meant for the whole window.
@@ -81,8 +82,11 @@ Window& keyWindow();
 /// `view`, or the window in place of none.
 QWidget& viewOrKeyWindow(QWidget* view);
 /// Call it before `view` shows something else, so that a tap only ever does what its finger came down on: a touch that
-/// is under way in `view` ends without a tap, and for half a second a second tap at the same place is ignored.
+/// is under way in `view` ends without a tap, and so does the second half of a double tap.
 void dropStaleTaps(const QWidget& view);
+/// For half a second `view` only takes drags. Call it when the user's own tap has removed something from it: the next
+/// tap may still be meant for what stood there before the rest moved up.
+void ignoreNextTaps(const QWidget& view);
 /// The size of the phone's screen, which is the window's and never the desktop's.
 QSize screenSize();
 
