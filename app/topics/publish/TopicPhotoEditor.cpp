@@ -59,6 +59,7 @@ void TopicPhotoEditor::removePhoto(int index) {
         return;
     _photos.erase(_photos.begin() + index);
     showPhotos();
+    ignoreNextTaps(*this);
 }
 
 bool TopicPhotoEditor::isUploading() const {
