@@ -20,7 +20,7 @@ struct Loader final : ObjectLoader, Diary {
     bool canEvict(const ObjectId& key, const Handle<ObjectServer>&) override {
         if (key.identity == "faulty")
             throw Exception("undecided");
-        if (const auto action = take(whileJudging))
+        if (const auto action = key.identity == "a" ? take(whileJudging) : nullptr)
             action();
         return yielding && key.identity != "busy";
     }
@@ -29,6 +29,7 @@ struct Loader final : ObjectLoader, Diary {
     std::atomic<int> loads = 0;
     std::atomic<bool> yielding = true;
     std::function<void()> whileLoading;
+    /// While "a" is judged: two threads may judge two servers at once.
     std::function<void()> whileJudging;
 
 private:
