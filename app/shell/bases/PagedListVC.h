@@ -61,6 +61,7 @@ protected:
         return typename Base::PageCommand([this](int number) {
             const Signal<Refs<Item>> page = loadPage(number);
             // Once the list is empty because the login has ended, a late answer must not fill it again.
+            // `whileLoginLasts` would also end the load when the same user signs in anew.
             return _look.isPersonal ? page.takeUntil(otherUsers()) : page;
         });
     }

@@ -18,7 +18,8 @@ public:
     void setDataSource(TableViewDataSource* dataSource);
     void setDelegate(TableViewDelegate* delegate);
     void reloadData();
-    /// For rows that the data source has only added at the end: a finger may go on pressing one of those before them.
+    /// The same for rows that the data source has only added at the end: a finger may go on pressing one of those
+    /// before them. After a change of the data source there is no difference.
     void showAddedRows();
 
     /// For rows whose height the delegate leaves open; `AutomaticDimension` at first.

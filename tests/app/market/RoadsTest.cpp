@@ -71,10 +71,7 @@ protected:
         user.type("contentView", "三年踩过的坑");
         for (int photo = 0; photo < 3; ++photo)
             pickPhoto("addPhotoBtn");
-        const QWidget& close = user.find("closeBtn");
-        const QPoint place = close.mapTo(&window, close.rect().center());
-        user.tapAt(place);
-        user.tapAt(place);
+        user.tapTwice("closeBtn");
         user.tap("publishBtn");
         user.tap("添加时间");
         choose("dateRow", QString("%1年").arg(MainQueue::now().date().year() + 1));

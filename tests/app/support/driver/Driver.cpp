@@ -56,6 +56,12 @@ void Driver::tapAt(QPoint position) {
     click(position);
 }
 
+void Driver::tapTwice(const QString& target) {
+    const QPoint position = sight::visibleRect(reach(_window, target, 0)).center();
+    click(position);
+    click(position);
+}
+
 void Driver::tapDuring(const QString& target, const std::function<void()>& meanwhile) {
     const QPoint position = sight::visibleRect(reach(_window, target, 0)).center();
     QTest::mousePress(_window.windowHandle(), Qt::LeftButton, {}, position);

@@ -29,6 +29,8 @@ public:
     /// scrolled to, as long as it has a widget; see `scrollTo`.
     void tap(const QString& target, int index = 0);
     void tapAt(QPoint position);
+    /// The second tap comes to the same place, whatever lies there by then.
+    void tapTwice(const QString& target);
     /// A tap whose finger is down while `meanwhile` happens, and moves a little before it lifts.
     void tapDuring(const QString& target, const std::function<void()>& meanwhile);
     /// Taps the field, and types `text`, key by key, over what it holds.
