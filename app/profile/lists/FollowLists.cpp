@@ -48,7 +48,7 @@ private:
     void handleDataWithList(const Page& page, int number) override {
         PagedListVC::handleDataWithList(page, number);
         if (std::exchange(_hasRemoved, false))
-            ignoreNextTaps(*tableView);
+            ignoreNextTaps(*tableView, DoubleTapTime);
     }
 
     /// Since the rows were loaded.

@@ -63,7 +63,7 @@ class MyTagsCell : public TagsEditorCell {
                 return;
             std::erase_if(cell->_shown, [&id](const Ref<Tag>& each) { return each->tagId() == id; });
             cell->setTags(cell->_shown);
-            ignoreNextTaps(*cell);
+            ignoreNextTaps(*cell, DoubleTapTime);
         };
         return tag->deleteTag()
             .onValue(forget)

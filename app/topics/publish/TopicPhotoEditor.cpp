@@ -59,7 +59,7 @@ void TopicPhotoEditor::removePhoto(int index) {
         return;
     _photos.erase(_photos.begin() + index);
     showPhotos();
-    ignoreNextTaps(*this);
+    ignoreNextTaps(*this, DoubleTapTime);
 }
 
 bool TopicPhotoEditor::isUploading() const {

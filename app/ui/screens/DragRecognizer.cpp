@@ -12,7 +12,6 @@ namespace {
 
 constexpr double DragThreshold = 8;
 constexpr double TapReach = 40;
-constexpr auto RestAfterRemoval = 500ms;
 constexpr qint64 VelocityWindowMs = 100;
 
 Draggable* draggable(QWidget* widget) {
@@ -49,7 +48,7 @@ bool DragRecognizer::press(QPointF position) {
     _start = position;
     _samples = {{MainQueue::now(), position}};
     _touched = _window.childAt(position.toPoint());
-    _swallowing = !_rest.isDisposed() && isPartOf(_resting, _touched);
+    _swallowing = isResting(_touched);
     _pressedSameAgain = std::exchange(_lastPressed, _touched) == _touched;
     for (QWidget* widget = _touched; widget; widget = widget->parentWidget())
         _swallowing |= draggable(widget) && draggable(widget)->catchTouch();
@@ -93,9 +92,14 @@ void DragRecognizer::dropStaleTaps(const QWidget& view) {
     _lastPressed = nullptr;
 }
 
-void DragRecognizer::ignoreNextTaps(const QWidget& view) {
-    _resting = &view;
-    _rest = MainQueue::after(RestAfterRemoval, [] {});
+void DragRecognizer::ignoreNextTaps(const QWidget& view, MainQueue::Duration rest) {
+    std::erase_if(_rests, [](const Rest& each) { return each.timer.isDisposed(); });
+    _rests.push_back({&view, MainQueue::after(rest, [] {})});
+}
+
+bool DragRecognizer::isResting(const QWidget* widget) const {
+    return std::ranges::any_of(
+        _rests, [widget](const Rest& each) { return !each.timer.isDisposed() && isPartOf(each.view, widget); });
 }
 
 void DragRecognizer::offerDrag(QPointF direction) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/base/Disposable.h"
+#include "app/base/MainQueue.h"
 #include "app/ui/views/Draggable.h"
 
 #include <QDateTime>
@@ -21,17 +21,23 @@ public:
 
     /// See the functions of these names in `Window.h`.
     void dropStaleTaps(const QWidget& view);
-    void ignoreNextTaps(const QWidget& view);
+    void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
 
 private:
     struct Sample {
         QDateTime time;
         QPointF position;
     };
+    /// While the timer runs, the view takes no taps.
+    struct Rest {
+        QPointer<const QWidget> view;
+        Disposable timer;
+    };
 
     bool press(QPointF position);
     bool move(QPointF position);
     bool release();
+    bool isResting(const QWidget* widget) const;
     void offerDrag(QPointF direction);
     void cancelPress();
     QPointF velocity() const;
@@ -43,9 +49,7 @@ private:
     bool _pressedSameAgain = false;
     /// The touch under way was meant for what has made way for something else.
     bool _isStale = false;
-    /// While `_rest` runs, this takes no taps.
-    QPointer<const QWidget> _resting;
-    Disposable _rest;
+    std::vector<Rest> _rests;
     QPointF _start;
     std::deque<Sample> _samples;
     bool _swallowing = false;

@@ -239,9 +239,9 @@ void dropStaleTaps(const QWidget& view) {
         theWindow->_drags.dropStaleTaps(view);
 }
 
-void ignoreNextTaps(const QWidget& view) {
+void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest) {
     if (theWindow)
-        theWindow->_drags.ignoreNextTaps(view);
+        theWindow->_drags.ignoreNextTaps(view, rest);
 }
 
 QSize screenSize() {

@@ -58,7 +58,7 @@ protected:
 
 private:
     friend void dropStaleTaps(const QWidget& view);
-    friend void ignoreNextTaps(const QWidget& view);
+    friend void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
     using Screens = std::vector<ScreenPtr>;
 
     /// True for a key that is meant for the whole window.
@@ -84,9 +84,13 @@ QWidget& viewOrKeyWindow(QWidget* view);
 /// Call it before `view` shows something else, so that a tap only ever does what its finger came down on: a touch that
 /// is under way in `view` ends without a tap, and so does the second half of a double tap.
 void dropStaleTaps(const QWidget& view);
-/// For half a second `view` only takes drags. Call it when the user's own tap has removed something from it: the next
-/// tap may still be meant for what stood there before the rest moved up.
-void ignoreNextTaps(const QWidget& view);
+/// How soon the next tap follows one's own by accident. Whoever taps on purpose is hardly ever that quick.
+constexpr auto DoubleTapTime = 300ms;
+/// How late people still act on what they saw before it changed by itself.
+constexpr auto ReactionTime = 500ms;
+/// For the time of `rest`, one of the above, `view` only takes drags. Call it when something else has come under the
+/// finger: the next tap may still be meant for what stood there before.
+void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
 /// The size of the phone's screen, which is the window's and never the desktop's.
 QSize screenSize();
 

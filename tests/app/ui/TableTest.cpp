@@ -161,10 +161,14 @@ TEST_F(Tables, ATapActsOnNoRowThatHasTakenTheOldOnesPlace) {
 
     user.tap("关注");
     removeFirst();
-    ignoreNextTaps(table);
+    ignoreNextTaps(table, ReactionTime);
+    user.wait(DoubleTapTime);
+    // Another view's rest doesn't end this one's.
+    ignoreNextTaps(*table.cellForRow({0, 1}), DoubleTapTime);
     user.tap("关注");
+    user.wait(ReactionTime - DoubleTapTime);
     user.tap("关注", 1);
-    user.wait(500ms);
+    user.wait(DoubleTapTime);
     user.tap("关注", 1);
     EXPECT_THAT(notes->followed, ElementsAre(2, 4));
 
