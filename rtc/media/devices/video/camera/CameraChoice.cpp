@@ -18,7 +18,10 @@ std::optional<CameraChoice> CameraChoice::find(bool back) {
         return choice;
     }
     std::vector<std::string> paths = wanted.empty() ? V4l2System::current()->nodes() : std::vector{wanted};
-    std::erase_if(paths, [](const std::string& path) { return V4l2Camera(path).formats().empty(); });
+    std::erase_if(paths, [&](const std::string& path) {
+        const V4l2Camera camera(path);
+        return camera.formats().empty() || (wanted.empty() && camera.dependsOnOthers());
+    });
     if (paths.empty())
         return std::nullopt;
     choice._path = paths[back && paths.size() > 1 ? 1 : 0];

@@ -82,14 +82,21 @@ void V4l2Camera::addModes(uint32_t pixelFormat, std::vector<Mode>& modes) const 
     }
 }
 
-std::vector<V4l2Camera::Mode> V4l2Camera::modes() const {
+uint32_t V4l2Camera::capabilities() const {
     v4l2_capability capability{};
     if (!control(VIDIOC_QUERYCAP, &capability))
-        return {};
+        return 0;
+    return capability.capabilities & V4L2_CAP_DEVICE_CAPS ? capability.device_caps : capability.capabilities;
+}
+
+bool V4l2Camera::dependsOnOthers() const {
+    v4l2_input sensor{};
+    return (capabilities() & V4L2_CAP_IO_MC) != 0 || !control(VIDIOC_ENUMINPUT, &sensor);
+}
+
+std::vector<V4l2Camera::Mode> V4l2Camera::modes() const {
     constexpr uint32_t Needed = V4L2_CAP_VIDEO_CAPTURE | V4L2_CAP_STREAMING;
-    const uint32_t able =
-        capability.capabilities & V4L2_CAP_DEVICE_CAPS ? capability.device_caps : capability.capabilities;
-    if ((able & Needed) != Needed)
+    if ((capabilities() & Needed) != Needed)
         return {};
     std::vector<Mode> modes;
     for (const uint32_t pixelFormat : PixelFormats)

@@ -17,6 +17,8 @@ public:
     /// The sizes that we can take from it, each with its best rate. None when the node is no camera: most cameras have
     /// a second node for their metadata.
     std::vector<MdlVideoFormat> formats() const;
+    /// Whether it only delivers what others feed it with or have routed to it, as a board's image processor does.
+    bool dependsOnOthers() const;
     bool start(MdlVideoFormat wanted);
 
     std::optional<I420Frame> read() override;
@@ -29,6 +31,7 @@ private:
     };
 
     bool control(unsigned long request, void* argument) const;
+    uint32_t capabilities() const;
     std::vector<Mode> modes() const;
     void addModes(uint32_t pixelFormat, std::vector<Mode>& modes) const;
     int bestRate(uint32_t pixelFormat, uint32_t width, uint32_t height) const;

@@ -4,14 +4,15 @@
 
 #include <linux/videodev2.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <thread>
 
 namespace qivmme {
 
-/// The driver of a USB camera that films a still of 640x480 in one format, and whose first node is that of its
-/// metadata.
+/// The driver of a USB camera that films a still of 640x480 in one format. Before its node come that of its metadata
+/// and two of the board that it is plugged into: a receiver for a sensor, and an image processor.
 class UsbCamera : public V4l2System {
 public:
     UsbCamera(uint32_t pixelFormat, std::string picture) : _pixelFormat(pixelFormat), _picture(std::move(picture)) {}
@@ -21,12 +22,13 @@ public:
     std::atomic<int> held = 0;       ///< descriptors and mappings
     std::atomic<int> hanging = -1;   ///< a descriptor that gets no more pictures
 
-    std::vector<std::string> nodes() override { return {"metadata", "pictures"}; }
+    std::vector<std::string> nodes() override { return {"metadata", "receiver", "processor", "pictures"}; }
     int open(const std::string& path) override {
         if (!plugged)
             return -1;
         ++held;
-        return path == "metadata" ? 0 : ++_lastDescriptor;
+        const std::vector<std::string> all = nodes();
+        return path == "pictures" ? ++_lastDescriptor : static_cast<int>(std::ranges::find(all, path) - all.begin());
     }
     void close(int descriptor) override {
         --held;
@@ -40,7 +42,7 @@ public:
     void wait(int, int) override { std::this_thread::sleep_for(std::chrono::milliseconds(10)); }
 
     int ioctl(int descriptor, unsigned long request, void* argument) override {
-        if (request == VIDIOC_DQBUF && descriptor == hanging) {
+        if (request == VIDIOC_DQBUF && (descriptor == hanging || descriptor <= Processor)) {
             errno = EAGAIN;
             return -1;
         }
@@ -49,12 +51,26 @@ public:
     }
 
 private:
+    enum { Metadata, Receiver, Processor };
+
+    static uint32_t capabilities(int descriptor) {
+        switch (descriptor) {
+        case Metadata:
+            return V4L2_CAP_META_CAPTURE;
+        case Receiver:
+            return V4L2_CAP_VIDEO_CAPTURE | V4L2_CAP_IO_MC;
+        default:
+            return V4L2_CAP_VIDEO_CAPTURE;
+        }
+    }
+
     bool answer(int descriptor, unsigned long request, void* argument) {
         switch (request) {
         case VIDIOC_QUERYCAP:
-            static_cast<v4l2_capability*>(argument)->capabilities =
-                V4L2_CAP_STREAMING | (descriptor == 0 ? V4L2_CAP_META_CAPTURE : V4L2_CAP_VIDEO_CAPTURE);
+            static_cast<v4l2_capability*>(argument)->capabilities = V4L2_CAP_STREAMING | capabilities(descriptor);
             return true;
+        case VIDIOC_ENUMINPUT:
+            return descriptor != Metadata && descriptor != Processor;
         case VIDIOC_ENUM_FRAMESIZES: {
             auto& entry = *static_cast<v4l2_frmsizeenum*>(argument);
             entry.type = V4L2_FRMSIZE_TYPE_DISCRETE;
@@ -80,7 +96,7 @@ private:
 
     const uint32_t _pixelFormat;
     std::string _picture;
-    std::atomic<int> _lastDescriptor = 0;
+    std::atomic<int> _lastDescriptor = Processor;
     std::atomic<int> _fetched = 0;
 };
 
