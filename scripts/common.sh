@@ -4,7 +4,14 @@ set -euo pipefail
 [ -z "${MIROVO_SHOTS:-}" ] || export MIROVO_SHOTS=$(realpath -m -- "$MIROVO_SHOTS")
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
-jobs=${MIROVO_JOBS:-$(nproc)}
+# One for each core, and for each 800 MB: a compiler or linker takes up to 650, and the desktop needs some as well.
+count_jobs() {
+    local cores fitting
+    cores=$(nproc)
+    fitting=$(awk '/^MemTotal:/ { print int($2 / 800000) }' /proc/meminfo)
+    echo $((fitting < 1 ? 1 : fitting < cores ? fitting : cores))
+}
+jobs=${MIROVO_JOBS:-$(count_jobs)}
 
 fail() {
     echo "$(basename "$0"): $*" >&2
