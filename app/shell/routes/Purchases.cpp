@@ -42,7 +42,7 @@ void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing) {
                       [&screen](const Ref<Order>& order) { open(screen, route::Payment{order}); });
 }
 
-void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId) {
+void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId, const QDateTime& start) {
     ModelCenter& center = ModelCenter::sharedCenter();
     if (center.currentRoom() && center.currentScheduleId() == scheduleId)
         return center.conferenceProgressSignal.send(ConferenceProgress::Reenter);
@@ -55,9 +55,9 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
     };
     // The meeting before is left first, and another user may sign in until then.
     const auto entering = center.whileLoginLasts(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom));
-    screen.submit(entering, [&screen, orderId, scheduleId](const Ref<Room>& room) {
+    screen.submit(entering, [&screen, orderId, scheduleId, start](const Ref<Room>& room) {
         if (screen.appearance() == Appearance::Visible)
-            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
+            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room, start});
     });
 }
 

@@ -11,7 +11,7 @@ namespace mirovo {
 void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing);
 
 /// Presents the room of a paid order, as host or as guest, or brings it back when it is the minimised one. Tells the
-/// user when the meeting is used up, or another is still under way.
-void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId);
+/// user when the meeting is used up, or another is still under way. `start` is the time for which it was booked.
+void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId, const QDateTime& start);
 
 } // namespace mirovo

@@ -146,6 +146,8 @@ struct Meeting {
     QString orderId;
     QString scheduleId;
     Ref<Room> currentRoom;
+    /// As the list of meetings gives it, since the room's record needn't; invalid when it isn't known.
+    QDateTime start = {};
 };
 
 struct SellerRoom : Meeting {

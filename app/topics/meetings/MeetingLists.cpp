@@ -55,7 +55,7 @@ private:
     void viewDidLoad() override {
         MeetingListVC::viewDidLoad();
         fillWhileShown(*this, _center.toConferenceCommand, [this](const Ref<Purchase>& meeting) {
-            enterRoom(*this, meeting->orderId(), meeting->timeId());
+            enterRoom(*this, meeting->orderId(), meeting->timeId(), meeting->time());
         });
         for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
             fillWhileShown(*this, *slot,

@@ -167,7 +167,7 @@ TEST_F(MinimisedRoom, AWayIntoTheNextEndsWithTheLoginThatTookIt) {
         minimise(Role::Buyer);
         current.leave();
         service.clearRequests();
-        enterRoom(*window.visibleViewController(), peers::sample::MeetingOrderId, peers::sample::MeetingSlotId);
+        enterRoom(*window.visibleViewController(), peers::sample::MeetingOrderId, peers::sample::MeetingSlotId, {});
         signInAnew();
         meeting->left.send();
         user.settle();

@@ -130,7 +130,9 @@ TEST_F(Rooms, OpenOnTheScreenOfTheRoleAndTheKind) {
     user.tap("我卖出的");
     user.scrollTo("进入聊天室");
     user.tap("进入聊天室");
-    EXPECT_EQ(handed<route::SellerRoom>().scheduleId, MeetingSlotId);
+    const auto meeting = handed<route::SellerRoom>();
+    EXPECT_EQ(meeting.scheduleId, MeetingSlotId);
+    EXPECT_EQ(meeting.start, meeting.currentRoom->timeInfo()->shareTime());
     user.tap("关闭");
 
     become(Guest);
@@ -138,6 +140,8 @@ TEST_F(Rooms, OpenOnTheScreenOfTheRoleAndTheKind) {
     center.touchHostSignal.send();
     user.tap("进入聊天室", 1);
     EXPECT_EQ(user.screenName(), "SingleBuyerRoomVC");
+    const auto another = handed<route::SingleBuyerRoom>();
+    EXPECT_EQ(another.start, another.currentRoom->timeInfo()->shareTime());
 }
 
 TEST_F(Rooms, AreNotEnteredWhenUsedUpOrWhileAnotherIsMinimised) {

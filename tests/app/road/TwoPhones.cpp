@@ -75,7 +75,7 @@ void TwoPhones::expectTheSameClock() {
 }
 
 void TwoPhones::hostStartsTheClock() {
-    // After a change the button rests for a second.
+    // After a change the button rests for a moment.
     host.wait(1s);
     host.tap("countdownBtn");
     host.awaitText("暂停计时");

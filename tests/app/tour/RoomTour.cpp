@@ -60,8 +60,12 @@ protected:
         user.waitUntil([] { return Mtc_GetLoginState() == MtcLoginState::LoggedIn; }, "the stack's login");
     }
 
+    void openRoom() {
+        const Ref<Schedule> slot = room()->timeInfo();
+        enterRoom(*window.visibleViewController(), orderId, slot->scheduleId(), slot->shareTime());
+    }
     void enter() {
-        enterRoom(*window.visibleViewController(), orderId, room()->timeInfo()->scheduleId());
+        openRoom();
         awaitLoading();
     }
     void awaitLoading() {
@@ -307,7 +311,7 @@ TEST_F(StackTour, AnEntryAfterARefusedLoginFailsWithIt) {
     cloud.misbehave("login1", peers::CloudFault::refuse("account-error"));
     launchAs(Host);
     user.waitUntil([] { return Mtc_GetLoginState() == MtcLoginState::Waiting; }, "the refusal");
-    enterRoom(*window.visibleViewController(), orderId, room()->timeInfo()->scheduleId());
+    openRoom();
     user.waitUntil([&] { return user.screenName() == "SellerRoomVC"; }, "the room's screen");
     // The stack gives the login up only now.
     stackClock.advance(5s);

@@ -1,6 +1,7 @@
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
 
 #include "app/base/Combine.h"
+#include "app/data/ServiceClock.h"
 #include "app/shell/routes/Slots.h"
 #include "app/shell/text/DateUtil.h"
 
@@ -8,8 +9,9 @@ namespace mirovo {
 
 namespace {
 
-/// The second tap of a double tap would undo the first.
-constexpr auto RestAfterChange = 1s;
+/// Who starts the clock longer before the meeting's time may be in the wrong room: the rows of their meetings look
+/// alike.
+constexpr auto UsualEarliness = 1h;
 
 } // namespace
 
@@ -26,7 +28,7 @@ void BaseSellerRoomVC::handleRoomInfo() {
     service().pauseDuration.signal().subscribe(
         bag(), [this](qint64 paused) { _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused)); });
     service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
-    service().state.changes().subscribe(bag(), [this] { _rest = MainQueue::after(RestAfterChange, [] {}); });
+    service().state.changes().subscribe(bag(), [this] { _rest = MainQueue::after(ReactionTime, [] {}); });
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit(),
           service().ending.changes().toUnit(), service().onMemberDidJoinSig.toUnit(),
           service().onMemberDidLeaveSig.toUnit(), service().onReceiveMessageSig.toUnit(), service().onSocketIsBackSig)
@@ -67,7 +69,7 @@ void BaseSellerRoomVC::doRoomSate() {
         return;
     switch (service().state()) {
     case RoomState::Idle:
-        return doRoomStateSignal(sellerService().start());
+        return doStart();
     case RoomState::Serving:
         if (sellerService().isNearItsEnd())
             return doStopConference();
@@ -78,6 +80,19 @@ void BaseSellerRoomVC::doRoomSate() {
     case RoomState::Stopped:
         return;
     }
+}
+
+void BaseSellerRoomVC::doStart() {
+    const std::chrono::seconds untilStart(ServiceClock::now().secsTo(meeting().start));
+    if (untilStart <= UsualEarliness)
+        return doRoomStateSignal(sellerService().start());
+    const QString start = DateUtil::stringWithDate(meeting().start, "MM-dd HH:mm");
+    Alert::confirm(AlertTitle, QString("本次交流约在%1，确定现在开始计时吗？").arg(start), "取消", "确定")
+        .subscribe(bag(), [this] {
+            // The room may have been lost meanwhile.
+            if (service().isInMeeting())
+                doRoomStateSignal(sellerService().start());
+        });
 }
 
 void BaseSellerRoomVC::doRoomStateSignal(const Signal<Unit>& transition) {

@@ -20,10 +20,13 @@ private:
     void setupRoomSate();
     void displayTipOfState();
     void doRoomSate();
+    /// Asks first if the meeting's time is far off.
+    void doStart();
     void doRoomStateSignal(const Signal<Unit>& transition);
     void doStopConference();
 
-    /// While it runs, the button ignores taps.
+    /// While it runs, the button ignores taps: they may still be meant for what it did before, and would undo the
+    /// change.
     Disposable _rest;
     Outlet<Button> _countdownBtn{this, "countdownBtn"};
     Outlet<Label> _countdownLabel{this, "countdownLabel"};
