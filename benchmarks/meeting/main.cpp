@@ -232,6 +232,8 @@ void measureSoak() {
 } // namespace
 
 int main(int argc, char** argv) try {
+    // For all members, unless it is set already: the drawn portrait alone is too easy for a narrow link.
+    setenv("MIROVO_MEDIA_CAMERA_GRAIN", "true", 0);
     return bench::runScenes(
         argc, argv,
         {{"steps", measureSteps},

@@ -1,5 +1,6 @@
 #include "benchmarks/room/Film.h"
 
+#include "rtc/media/devices/video/portrait/Grain.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/media/video/codecs/Codecs.h"
 #include "rtc/media/video/send/LayeredEncoder.h"
@@ -25,12 +26,14 @@ Film::Film() {
     const VideoCodec codec = support::roomCodec();
     const LayeredEncoder::Settings settings{codingOf(codec.type), configuredLayers(codec), codec.svc.temporalLayers};
     const Portrait portrait("Ann", codec.width, codec.height);
+    Grain grain(codec.width, codec.height);
     LayeredEncoder encoder;
     _layers.resize(settings.layers.size());
     for (auto& layer : _layers)
         layer.resize(Pictures);
     for (size_t place = 0; place < Pictures; ++place) {
-        I420Frame picture = portrait.frameAt(double(place) / FrameRate);
+        I420Frame picture = portrait.repeatableFrameAt(double(place) / FrameRate);
+        grain.addTo(picture);
         picture.captureTimeMs = int64_t(place) * 1000 / FrameRate;
         for (EncodedFrame& frame : encoder.encode(picture, settings, false).frames)
             _layers[size_t(frame.layer.spatialLayer)][place] = std::move(frame);

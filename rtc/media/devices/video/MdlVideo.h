@@ -12,7 +12,8 @@
 // The setting media.camera chooses the device when a camera starts:
 //   (empty)       the machine's first camera is the front one, its second the back one; a single one is both
 //   "/dev/video2" that camera as both
-//   "test:NAME"   a drawn portrait with that name and a frame stamp (FrameStamp.h)
+//   "test:NAME"   a drawn portrait with that name and a frame stamp (FrameStamp.h), which has a webcam's noise if
+//                 media.camera_grain is "true"
 //   "none"        no camera
 
 // The cameras' ids, which are also their source names and the render ids of their previews.

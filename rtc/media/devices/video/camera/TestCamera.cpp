@@ -1,5 +1,7 @@
 #include "rtc/media/devices/video/camera/TestCamera.h"
 
+#include "rtc/src/toolbox/Setting.h"
+
 #include <thread>
 
 namespace qivmme {
@@ -12,14 +14,20 @@ std::vector<MdlVideoFormat> TestCamera::formats() {
 
 TestCamera::TestCamera(std::string name, MdlVideoFormat format, bool backCamera)
     : _portrait(std::move(name), format.width, format.height, backCamera),
-      _interval(Clock::duration(1s) / format.frameRate) {}
+      _interval(Clock::duration(1s) / format.frameRate) {
+    if (rtc::setting("media.camera_grain") == "true")
+        _grain.emplace(format.width, format.height);
+}
 
 std::optional<I420Frame> TestCamera::read() {
     std::this_thread::sleep_until(_due);
     const Clock::time_point now = Clock::now();
     // Pictures that were missed are not made up for.
     _due += ((now - _due) / _interval + 1) * _interval;
-    return _portrait.frameAt(std::chrono::duration<double>(now - _start).count());
+    I420Frame frame = _portrait.frameAt(std::chrono::duration<double>(now - _start).count());
+    if (_grain)
+        _grain->addTo(frame);
+    return frame;
 }
 
 } // namespace qivmme

@@ -1,4 +1,5 @@
 #include "rtc/media/devices/video/FrameStamp.h"
+#include "rtc/media/devices/video/portrait/Grain.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/src/clock/Clock.h"
 #include "rtc/src/toolbox/Setting.h"
@@ -115,6 +116,29 @@ TEST(TestCamera, StampsItsNameAndTheTime) {
     EXPECT_LE(age, before.ageMs());
 }
 
+TEST(TestCamera, HasAWebcamsGrainIfWantedNewInEachPicture) {
+    rtc::setSetting("media.camera", "test:Ann");
+    rtc::setSetting("media.camera_grain", "true");
+    RecordingView view(MdlVideoFrontCamera);
+    ASSERT_EQ(Mdl_VideoCaptureStart(MdlVideoFrontCamera, 640, 360, 30), 0);
+    const auto nextPicture = [&] {
+        view.clearFrame();
+        EXPECT_TRUE(eventually([&] { return shows(view, "Ann"); }));
+        return view.shown();
+    };
+    const I420Frame one = nextPicture();
+    const I420Frame other = nextPicture();
+    Mdl_VideoCaptureStop(MdlVideoFrontCamera);
+    rtc::setSetting("media.camera_grain", std::nullopt);
+
+    // All that changes on the wall above her is the grain. Of two independent ones the variances add up.
+    constexpr int WallPixels = 640 * 20;
+    ASSERT_TRUE(one && other);
+    const double squares = std::transform_reduce(one.y(), one.y() + WallPixels, other.y(), 0., std::plus<>(),
+                                                 [](int a, int b) { return double((a - b) * (a - b)); });
+    EXPECT_NEAR(std::sqrt(squares / WallPixels / 2), 2.6, 0.1);
+}
+
 TEST(TestCamera, StartsLaterWhenTheSystemHadNoThreadForIt) {
     rtc::setSetting("media.camera", "test:Ann");
     {
@@ -125,13 +149,16 @@ TEST(TestCamera, StartsLaterWhenTheSystemHadNoThreadForIt) {
     Mdl_VideoCaptureStop(MdlVideoFrontCamera);
 }
 
-TEST(FrameStamp, SurvivesCompositionScalingAndCoding) {
+TEST(FrameStamp, SurvivesGrainCompositionScalingAndCoding) {
     const Portrait large("large", 640, 480), small("small", 640, 480);
+    Grain grain(640, 480);
     std::string pictures;
     std::vector<std::vector<FrameStamp>> stamps;
     for (int index = 0; index < 20; ++index) {
         I420Frame frame = large.frameAt(index / 30.0);
-        const I420Frame tile = small.frameAt(index / 30.0);
+        I420Frame tile = small.frameAt(index / 30.0);
+        grain.addTo(frame);
+        grain.addTo(tile);
         stamps.push_back({FrameStamp::findAll(frame).at(0), FrameStamp::findAll(tile).at(0)});
         frame.paste(tile.filling(160, 90), 470, 330);
         pictures += rtc::asText(frame.bytes());
