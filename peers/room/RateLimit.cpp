@@ -148,6 +148,8 @@ void RateLimit::followQueue(QueueKind kind, uint32_t belowArriving) {
         return;
     case QueueKind::Others:
         _sinceQueueOfOthers.emplace();
+        // Before, the link may never have been full. Beside the other transfer it carries no more than arrived then.
+        _queue->rateBefore = std::max(_rate, std::min(_queue->rateBefore, uint32_t(_queue->belowArriving / Fall)));
         return takeBackFall();
     case QueueKind::LongerWay:
         forgetDelays();

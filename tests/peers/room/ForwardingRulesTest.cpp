@@ -135,7 +135,7 @@ TEST(RateLimit, AQueueThatStaysWhenMuchLessIsSentDoesntCount) {
         return limit.rate();
     };
     EXPECT_EQ(limitAfter(200), 1'000'000) << "the way has become longer";
-    EXPECT_EQ(limitAfter(130), 1'000'000) << "somebody else fills the link";
+    EXPECT_GT(limitAfter(130), 500'000) << "somebody else fills the link";
     EXPECT_LT(limitAfter(100), 500'000);
 }
 
