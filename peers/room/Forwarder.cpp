@@ -93,7 +93,8 @@ Member* Forwarder::senderOf(const std::string& pictureId) {
 
 void Forwarder::process() {
     for (auto& [id, member] : _room.members) {
-        member.link.process();
+        if (member.link.process())
+            _sinceRearranged = rtc::Stopwatch::due();
         askForKeyFrame(member, VideoKind::Camera);
         askForKeyFrame(member, VideoKind::Screen);
     }

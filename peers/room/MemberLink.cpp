@@ -161,7 +161,8 @@ void MemberLink::noticeJam() {
         _down.fallTo(JammedDownload);
 }
 
-void MemberLink::process() {
+bool MemberLink::process() {
+    const bool wasJammed = isJammed();
     noticeJam();
     _up.update();
     _down.update(_membersEstimate);
@@ -169,6 +170,7 @@ void MemberLink::process() {
     askForMissing();
     sendDueCopies();
     _session.Process();
+    return isJammed() && !wasJammed;
 }
 
 uint32_t MemberLink::downRate() const {

@@ -33,7 +33,8 @@ public:
     bool receiveMedia(const rtc::qod::QodHeaderInfo& header);
     /// Gives the key frame that the member asks for, if any.
     std::optional<rtc::qod::KeyFrameRequest> receiveControl(rtc::ByteSpan datagram);
-    void process();
+    /// True when the link has just jammed: what it still carries is to be granted at once.
+    bool process();
 
 private:
     struct Sent {

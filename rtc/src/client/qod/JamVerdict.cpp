@@ -26,7 +26,10 @@ Jam JamVerdict::judge(bool isWayInJammed, Ms now) {
     }
     if (!_possibleSince)
         _possibleSince = now;
-    return _isWayOutFull || now - *_possibleSince >= PatienceMs ? Jam::Certain : Jam::Possible;
+    // Another doubt, while the queue drains, would hold back the smaller pictures.
+    if (_isWayOutFull)
+        _possibleSince = now - PatienceMs;
+    return now - *_possibleSince >= PatienceMs ? Jam::Certain : Jam::Possible;
 }
 
 } // namespace rtc::qod

@@ -13,6 +13,11 @@ constexpr Ms LongestWait = 400;
 /// The session's turns are so far apart; what has become due between them is made up for.
 constexpr Ms Turn = 30;
 
+/// The highest spatial layer that is being sent.
+int highestLayer(const QodHeader& picture) {
+    return picture.flagByte >> 4 & 3;
+}
+
 } // namespace
 
 bool PicturePacer::keeps(const QodHeader& header, ByteSpan payload, uint32_t limit, Ms now) {
@@ -36,8 +41,13 @@ std::optional<PicturePacer::Packet> PicturePacer::takeDue(uint32_t limit, Ms now
 }
 
 void PicturePacer::dropWaiting() {
-    _waiting.clear();
-    _waitingBytes = 0;
+    const auto isSmaller = [&](const Packet& packet) {
+        const QodHeader& first = _waiting.front().header;
+        return packet.header.type == first.type && highestLayer(packet.header) < highestLayer(first);
+    };
+    const auto kept = std::ranges::find_if(_waiting, isSmaller);
+    std::for_each(_waiting.begin(), kept, [&](const Packet& packet) { _waitingBytes -= packet.payload.size(); });
+    _waiting.erase(_waiting.begin(), kept);
 }
 
 void PicturePacer::reserve(size_t size, uint32_t limit, Ms now) {

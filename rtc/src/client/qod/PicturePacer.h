@@ -21,6 +21,7 @@ public:
     std::optional<Packet> takeDue(uint32_t limit, Ms now);
     /// While it is on, all packets wait.
     void hold(bool on) { _isHeld = on; }
+    /// But for smaller pictures that have followed already. Their key frame wouldn't be sent again.
     void dropWaiting();
 
 private:

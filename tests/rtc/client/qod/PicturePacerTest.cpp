@@ -19,4 +19,19 @@ TEST(PicturePacer, ALimitOfNextToNothingHoldsNoPictureUpOnceItHasRisen) {
     }
 }
 
+TEST(PicturePacer, ASmallerPictureThatFollowedIsNotDroppedWithTheLargeOne) {
+    using rtc::qod::PacketType, rtc::qod::QodHeader;
+    PicturePacer pacer;
+    pacer.hold(true);
+    for (const uint8_t highestLayer : {2, 2, 0, 0})
+        pacer.keeps({.type = PacketType::Camera, .flagByte = uint8_t(highestLayer << 4)}, rtc::Bytes(100), 1'000'000,
+                    0);
+    pacer.dropWaiting();
+    pacer.hold(false);
+    std::vector<int> sent;
+    while (const auto packet = pacer.takeDue(1'000'000, 0))
+        sent.push_back(packet->header.flagByte >> 4);
+    EXPECT_EQ(sent, std::vector({0, 0}));
+}
+
 } // namespace
