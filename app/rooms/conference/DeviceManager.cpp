@@ -43,6 +43,10 @@ bool DeviceManager::isMicrophoneMissing() const {
     return _openingAudioInput && !Mdl_AudioInputHasDevice();
 }
 
+bool DeviceManager::isCameraOpen() const {
+    return Mdl_VideoCaptureIsStarted(videoCaptureId(_usedFrontCamera));
+}
+
 bool DeviceManager::openAudioOutput() {
     _openingAudioOutput = true;
     return Mdl_AudioOutputStart(audioDeviceId(), 0, 0) == 0;

@@ -25,6 +25,8 @@ public:
 
     /// The microphone was asked for, but the others hear nothing from it. A setting that chooses "none" is a choice.
     bool isMicrophoneMissing() const;
+    /// The camera in use is open. One that is pulled out meanwhile is taken up again without a word.
+    bool isCameraOpen() const;
 
     bool isOpeningAudioInput() const { return _openingAudioInput; }
     bool isOpeningAudioOutput() const { return _openingAudioOutput; }

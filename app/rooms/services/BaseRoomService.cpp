@@ -8,6 +8,7 @@
 #include "app/data/User.h"
 #include "app/rooms/FirstWithin.h"
 #include "app/rooms/RoomLog.h"
+#include "app/rooms/conference/DeviceManager.h"
 #include "app/rooms/model/RoomErrors.h"
 
 namespace mirovo {
@@ -164,6 +165,27 @@ Signal<QString> BaseRoomService::lossNotice() const {
     const auto isMove = [](RoomAction reason) { return reason == RoomAction::CreateRoom; };
     return merge(onDidLeaveErrorSig.map([] { return QString("网络异常，请重新进入聊天室～"); }),
                  ending.signal().filter(isMove).map([] { return QString("Tavren网络不稳定，请重新进入聊天室～"); }));
+}
+
+// The devices tell nobody when they come or go.
+Signal<QString> BaseRoomService::statusNotice() const {
+    const auto look = [self = weak_from_this()] {
+        const auto service = self.lock();
+        return service ? service->status() : QString();
+    };
+    return MainQueue::interval(1s).startWith(0).map(look).distinct();
+}
+
+QString BaseRoomService::status() const {
+    if (!isInMeeting())
+        return {};
+    const DeviceManager& devices = DeviceManager::sharedInstance();
+    const uint32_t sent = confService().sendingMediaType();
+    const bool isHeard = (sent & MTC_CONF_MEDIA_AUDIO) && !devices.isMicrophoneMissing();
+    const bool isSeen = (sent & MTC_CONF_MEDIA_VIDEO) && devices.isCameraOpen();
+    if (isHeard || isSeen)
+        return isHeard && isSeen ? "音视频已开" : isHeard ? "麦克风已开" : "摄像头已开";
+    return state() == RoomState::Paused ? "已暂停" : "";
 }
 
 std::function<void()> BaseRoomService::resetOfThisVisit() {

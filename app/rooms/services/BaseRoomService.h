@@ -27,6 +27,7 @@ public:
     Signal<Unit> exitRoom() override;
     Signal<QString> endNotice() const override;
     Signal<QString> lossNotice() const override;
+    Signal<QString> statusNotice() const override;
     bool switchCamera();
 
     /// Null until it has entered, and after the visit.
@@ -127,6 +128,7 @@ protected:
 private:
     struct Visit;
 
+    QString status() const;
     /// Does nothing once the present visit, or the service, is gone.
     std::function<void()> resetOfThisVisit();
     void endVisit();

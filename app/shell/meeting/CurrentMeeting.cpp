@@ -34,6 +34,7 @@ void CurrentMeeting::minimise() {
     center.currentScheduleId = _record.scheduleId;
     center.currentRoom = _record.currentRoom;
     center.conferenceProgressSignal.send(ConferenceProgress::Minimised);
+    _service->statusNotice().subscribe(_notices, [this](const QString& text) { _status = text; });
     _service->lossNotice().subscribe(_notices, [](const QString& text) { Alert::show("温馨提示", text, "好的"); });
     // A list of meetings under the bar still offers the way into the room.
     const auto tellAndRefresh = [](const QString& text) {

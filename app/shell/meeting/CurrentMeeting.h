@@ -26,6 +26,8 @@ public:
     /// Its screen goes, and the return-to-room bar stands for it. When it ends there, the user is told and the meeting
     /// is left. When only the room is lost, the user is told too, and the bar is the way back.
     void minimise();
+    /// The `statusNotice` of the service whose meeting was minimised last.
+    Signal<QString> statusNotice() const { return _status.signal(); }
     /// Presents the screen of a minimised meeting.
     void bringBack();
     /// Has the service exit its room, unless it is doing so. At the end, good or bad, there is no current meeting. The
@@ -46,6 +48,7 @@ private:
     route::Meeting _record;
     Role _role = Role::Buyer;
     std::shared_ptr<RoomService> _service;
+    Property<QString> _status;
     Property<bool> _isLeaving;
     Subject<> _leaving;
     DisposeBag _notices;

@@ -32,6 +32,8 @@ void RoomBar::install() {
     column->setContentsMargins(0, 0, 0, TabBar::BarHeight);
     column->addWidget(_stickerView.get(), 0, Qt::AlignBottom);
     _stickerView->stackUnder(Question::current());
+    CurrentMeeting::shared().statusNotice().subscribe(_bag,
+                                                      [this](const QString& text) { _stickerView->setStatus(text); });
     merge(ModelCenter::sharedCenter().currentRoom.signal().toUnit(), keyWindow().presentedChanges())
         .subscribe(_bag, [this] { update(); });
 }

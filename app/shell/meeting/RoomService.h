@@ -19,6 +19,9 @@ public:
     virtual Signal<QString> endNotice() const { return Signal<QString>::never(); }
     /// Sends the text for a user who is out of the room while the meeting goes on, and has to enter it again.
     virtual Signal<QString> lossNotice() const { return Signal<QString>::never(); }
+    /// Sends, at once and within a second of each change, the word for a user who doesn't see the room: that the others
+    /// see or hear them, or else that the meeting is paused. It is empty when there is nothing to tell.
+    virtual Signal<QString> statusNotice() const { return Signal<QString>::just({}); }
 };
 
 } // namespace mirovo

@@ -33,4 +33,9 @@ void StickerView::setRoom(const Room& room) {
     _avatarImage->setImageWithUrl(host ? host->avatar() : QString(), "item_avatar_default");
 }
 
+void StickerView::setStatus(const QString& status) {
+    _statusLabel->setText(status);
+    _statusLabel->setVisible(!status.isEmpty());
+}
+
 } // namespace mirovo

@@ -12,9 +12,12 @@ public:
     StickerView();
 
     void setRoom(const Room& room);
+    /// A word before the host's name, or none.
+    void setStatus(const QString& status);
 
 private:
     Outlet<Label> _titleLabel{this, "titleLabel"};
+    Outlet<Label> _statusLabel{this, "statusLabel"};
     Outlet<Label> _nameLabel{this, "nameLabel"};
     Outlet<ImageView> _avatarImage{this, "avatarImage"};
 };

@@ -62,6 +62,20 @@ TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySizeAndHidesNothing) {
     EXPECT_EQ(pageEnd(), 700);
 }
 
+TEST_F(MinimisedRoom, ItsBarShowsTheWordOfItsOwnMeetingWholeOnANarrowPhone) {
+    launch(Guest);
+    minimise(Role::Buyer);
+    meeting->status = "音视频已开";
+    shot("room-bar-on-air");
+    window.resize(320, 568);
+    const auto& word = user.find<Label>("音视频已开");
+    EXPECT_GE(word.width(), word.sizeHint().width());
+    user.tap("退出");
+    meeting->status = "";
+    minimise(Role::Buyer);
+    EXPECT_FALSE(user.sees("音视频已开"));
+}
+
 TEST_F(MinimisedRoom, TheShareSheetLiesOverItsBar) {
     launch(Guest);
     minimise(Role::Buyer);

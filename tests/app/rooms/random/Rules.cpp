@@ -1,5 +1,6 @@
 #include "app/ui/controls/Label.h"
 #include "tests/app/rooms/random/RandomMeeting.h"
+#include "tests/app/support/Await.h"
 
 namespace mirovo {
 
@@ -37,6 +38,11 @@ void RandomMeeting::expect(bool holds, const QString& fault) {
 void RandomMeeting::expectSending(const Phone& phone, uint32_t media) {
     const uint32_t sent = _conference.members[phone.userId].sending;
     expect(sent == media, QString("%1 sends %2 instead of %3").arg(phone.name, mediaText(sent), mediaText(media)));
+    // These phones have no camera.
+    const bool isPaused = phone.isInMeeting() && phone.service->state() == RoomState::Paused;
+    const QString word = sent & Sound ? "麦克风已开" : isPaused ? "已暂停" : "";
+    const QString told = support::valueOf(phone.service->statusNotice().first());
+    expect(told == word, QString("%1's bar would say \"%2\" instead of \"%3\"").arg(phone.name, told, word));
 }
 
 void RandomMeeting::expectText(const Phone& phone, const char* labelName, const QString& text) {

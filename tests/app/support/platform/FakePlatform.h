@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/Property.h"
 #include "app/shell/meeting/RoomService.h"
 #include "app/shell/platform/Analytics.h"
 #include "app/shell/platform/ClientApi.h"
@@ -146,11 +147,13 @@ struct FakeWebEngine : Fake<WebEngine> {
 struct FakeRoomService : RoomService {
     int exitCount = 0;
     Subject<> left;
+    Property<QString> status;
 
     Signal<Unit> exitRoom() override {
         ++exitCount;
         return left.first();
     }
+    Signal<QString> statusNotice() const override { return status.signal(); }
 };
 
 /// A device that has everything, with one list of all that it was told, in order.
