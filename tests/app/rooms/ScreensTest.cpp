@@ -452,19 +452,82 @@ TEST_F(RoomScreens, AFloorIsNotGivenBackByWhoMeantToAskForIt) {
     EXPECT_TRUE(user.sees("结束发言"));
 }
 
-TEST_F(RoomScreens, AHostsTapIsOnlyForTheGuestOnWhomTheFingerCameDown) {
+TEST_F(RoomScreens, AHostsTapIsOnlyForTheGuestWhoStoodThere) {
     open(roomAs(Host));
     const Refs<RoomMember> guests = service(RoomService::Role::Seller)->members();
-    for (const Ref<RoomMember>& guest : {guests[0], guests[1]}) {
-        conference.add(guest->userId);
-        ASSERT_TRUE(runUntil([&] { return !!guest->confInfo; }));
-    }
-    user.tapDuring("avatarBtns_0", [&] {
-        conference.remove(guests[0]->userId);
-        user.waitUntil([&] { return !user.sees(guests[0]->username); }, "the guest to leave");
-    });
-    EXPECT_TRUE(user.sees(guests[1]->username));
+    const auto awaitGuest = [&](int index, bool isThere) {
+        isThere ? conference.add(guests[index]->userId) : conference.remove(guests[index]->userId);
+        user.waitUntil([&] { return user.sees(guests[index]->username) == isThere; }, "the guest to come or go");
+    };
+    awaitGuest(0, true);
+    awaitGuest(1, true);
+    user.tapDuring("avatarBtns_0", [&] { awaitGuest(0, false); });
     EXPECT_FALSE(user.sees("允许发言"));
+    user.tap("avatarBtns_0");
+    EXPECT_FALSE(user.sees("允许发言")) << "the finger was on its way already";
+    user.wait(ReactionTime);
+    user.tap("avatarBtns_0");
+    EXPECT_TRUE(user.sees("允许发言"));
+    awaitGuest(0, true);
+    EXPECT_FALSE(user.sees("允许发言")) << "the menu would stand under another guest";
+}
+
+TEST_F(RoomScreens, AHostsAnswerIsOnlyForTheRequestThatStoodThere) {
+    const auto bubbles = loadFromNibFile<BubbleView>();
+    pinToEdges(*bubbles, window);
+    const auto ask = [&](const char* userId) {
+        bubbles->addBubbleObject({userId, userId, "asks", BubbleCellObjet::Status::Request});
+    };
+    const auto notify = [&] { bubbles->addBubbleObject({.objetdetail1 = "Ann speaks"}); };
+    user.settle();
+    const QWidget& agree = *bubbles->findChild<QWidget*>("rows_4")->findChild<QWidget*>("button2");
+    const auto tapLowest = [&] { user.tapAt(sight::visibleRect(agree).center()); };
+
+    const support::Recorder agreements(ModelCenter::sharedCenter().agreeSignal);
+    ask("101");
+    user.tapDuring("同意", [&] { ask("102"); });
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"it moves up", [] {}},
+        {"another notice comes between", notify},
+        {"it expires", [&] { user.wait(4s); }},
+    };
+    for (const auto& [event, happens] : cases) {
+        SCOPED_TRACE(event);
+        user.wait(5s);
+        ask("103");
+        happens();
+        ask("104");
+        tapLowest();
+        EXPECT_THAT(agreements.values, IsEmpty());
+    }
+    user.wait(ReactionTime);
+    tapLowest();
+    notify();
+    ask("105");
+    EXPECT_THAT(agreements.values, ElementsAre("104"));
+
+    user.wait(5s);
+    ask("106");
+    ask("107");
+    user.wait(ReactionTime);
+    tapLowest();
+    notify();
+    user.tap("同意");
+    EXPECT_THAT(agreements.values, ElementsAre("104", "107", "106")) << "two answers in a row";
+}
+
+TEST_F(RoomScreens, TheTipsMoveNoRequestUnderTheHostsFinger) {
+    open(roomAs(Host));
+    const auto place = [this] { return sight::visibleRect(user.find("chatView")); };
+    const QRect before = place();
+    for (const bool isRunning : {true, false}) {
+        user.tap("countdownBtn");
+        awaitLoading();
+        EXPECT_EQ(user.sees("开始计时后，对方才能看到和听到你"), !isRunning);
+        EXPECT_EQ(place(), before);
+        user.wait(1s);
+    }
+    shot("room-host-paused");
 }
 
 TEST_F(RoomScreens, TheBarTellsWhatAMinimisedMeetingSendsOrElseThatItIsPaused) {
@@ -966,6 +1029,7 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
     EXPECT_TRUE(guest->hears(RespondSpeak, 1));
     conference.remove(Guest.id);
     user.waitUntil([&] { return !user.sees("关闭视频"); }, "the end of the overlay");
+    user.wait(ReactionTime);
 
     guest.reset();
     guest = watchGuest();
@@ -1040,14 +1104,6 @@ TEST_F(RoomScreens, BubblesShowTheNewestFiveForAFewSeconds) {
     user.tap("拒绝");
     EXPECT_THAT(refusals.values, ElementsAre("102"));
     EXPECT_EQ(shown(), "");
-
-    const support::Recorder agreements(ModelCenter::sharedCenter().agreeSignal);
-    const auto ask = [&](const char* userId) {
-        bubbles->addBubbleObject({userId, userId, "asks", BubbleCellObjet::Status::Request});
-    };
-    ask("103");
-    user.tapDuring("同意", [&] { ask("104"); });
-    EXPECT_THAT(agreements.values, IsEmpty()) << "it would be for the newer request, which has taken the place";
 }
 
 TEST_F(RoomScreens, AVideoViewFillsItselfWithTheMiddleAndForgetsAStill) {

@@ -13,8 +13,10 @@ BubbleCell::BubbleCell() {
 }
 
 void BubbleCell::setBubbleObj(const Ref<BubbleCellObjet>& notice) {
-    if (_bubbleObj != notice)
+    if (_bubbleObj != notice) {
         dropStaleTaps(*this);
+        restAfterButtons();
+    }
     _bubbleObj = notice;
     _life.dispose();
     hiddenAll();
@@ -44,12 +46,20 @@ void BubbleCell::tick() {
     if (--_bubbleObj->countdown > 0)
         return;
     _bubbleObj->toDestory = true;
+    restAfterButtons();
     hiddenAll();
+}
+
+// Where there was no button nobody has aimed at one, so a host can answer at once whatever comes there.
+void BubbleCell::restAfterButtons() {
+    if (!_bubble->isHidden() && !_button2->isHidden())
+        ignoreNextTaps(*this, ReactionTime);
 }
 
 void BubbleCell::answer(const Subject<QString>& signal) {
     _bubbleObj->toDestory = true;
     hiddenAll();
+    ignoreNextTaps(*this, DoubleTapTime);
     signal.send(_bubbleObj->objetId);
 }
 

@@ -17,6 +17,8 @@ public:
 private:
     void show(const BubbleCellObjet& notice);
     void hiddenAll() { _bubble->hide(); }
+    /// Call it before a notice goes by itself: the next one in this row must not get the answer to it.
+    void restAfterButtons();
     void tick();
     void answer(const Subject<QString>& signal);
 

@@ -55,12 +55,23 @@ private:
         _speakStates.clear();
         for (int slot = 0; slot < _avatarViews.size(); ++slot) {
             const bool isTaken = slot < std::ssize(_shownGuests);
-            if (userAt(before, slot) != userAt(_shownGuests, slot))
-                dropStaleTaps(*_avatarBtns[slot]);
+            if (const QString last = userAt(before, slot); !last.isEmpty() && last != userAt(_shownGuests, slot))
+                onGuestGone(slot);
             _avatarViews[slot]->setVisible(isTaken);
             if (isTaken)
                 _shownGuests[slot]->speakState.signal().subscribe(
                     _speakStates, [this, slot] { displayGuest(slot, *_shownGuests[slot]); });
+        }
+    }
+
+    /// They have left, or moved to another place. A finger may be on its way to them, or to their menu, under which
+    /// somebody else would stand now.
+    void onGuestGone(int slot) {
+        dropStaleTaps(*_avatarBtns[slot]);
+        ignoreNextTaps(*_avatarBtns[slot], ReactionTime);
+        if (slot == _menuSlot && !_menu.isDisposed()) {
+            ignoreNextTaps(view(), ReactionTime);
+            _menu.dispose();
         }
     }
 
@@ -83,7 +94,8 @@ private:
             guest->mutedRequest ? Item{"恢复举手", "icn_tv_hand_white"} : Item{"屏蔽举手", "icn_tv_unhand_white"},
             isSpeaking ? Item{"结束发言", "icn_tv_unmessage_white"} : Item{"允许发言", "icn_tv_message_white"}};
         const QRect place(avatar.mapTo(&view(), QPoint(-15, 25)), avatar.size());
-        PopupMenu::ask(view(), place, items).subscribe(bag(), [this, guest, isSpeaking](int item) {
+        _menuSlot = avatar.tag();
+        _menu = PopupMenu::ask(view(), place, items).listen([this, guest, isSpeaking](int item) {
             if (item == 0)
                 whileLoading(sellerService().enableVideoFor(guest)).subscribe(bag());
             else if (item == 1)
@@ -117,6 +129,9 @@ private:
     }
 
     Refs<RoomMember> _shownGuests;
+    /// The open menu is that of the guest in this place.
+    int _menuSlot = 0;
+    Disposable _menu;
     DisposeBag _speakStates;
     Outlets<View> _avatarViews{this, "avatarViews"};
     Outlets<Button> _avatarBtns{this, "avatarBtns"};
