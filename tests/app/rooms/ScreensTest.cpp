@@ -425,7 +425,7 @@ TEST_F(RoomScreens, NoTapAtTheEndOfASpeechAsksForTheFloorAgain) {
         SCOPED_TRACE(hostEndsIt);
         host->sayTo(Guest.id, RespondSpeak, 1);
         awaitCaption("结束发言");
-        user.wait(1s);
+        user.wait(ReactionTime);
         user.tapDuring("handleBtn", [&] {
             if (!hostEndsIt)
                 return;
@@ -434,7 +434,7 @@ TEST_F(RoomScreens, NoTapAtTheEndOfASpeechAsksForTheFloorAgain) {
         });
         awaitCaption("举手发言");
         user.tap("handleBtn");
-        user.wait(1s);
+        user.wait(ReactionTime);
         user.tap("handleBtn");
         requests.push_back(0);
         EXPECT_TRUE(runUntil([&] { return host->heard(RequestSpeak) == requests; }));
@@ -450,6 +450,18 @@ TEST_F(RoomScreens, AFloorIsNotGivenBackByWhoMeantToAskForIt) {
     user.tap("handleBtn");
     user.settle();
     EXPECT_TRUE(user.sees("结束发言"));
+}
+
+TEST_F(RoomScreens, AHandIsRaisedOnceHoweverLateTheRoomAnswers) {
+    const auto host = openAsGuest();
+    socket.misbehave({.holdsEchoes = true});
+    for (int tap = 0; tap < 3; ++tap) {
+        user.tap("handleBtn");
+        user.wait(1s);
+    }
+    socket.misbehave({});
+    user.waitUntil([&] { return user.sees("举手中"); }, "the echo");
+    EXPECT_THAT(host->heard(RequestSpeak), ElementsAre(0));
 }
 
 TEST_F(RoomScreens, AHostsTapIsOnlyForTheGuestWhoStoodThere) {

@@ -5,9 +5,6 @@ namespace {
 
 /// A hand that gets no answer for this long goes down again; the host is not told.
 constexpr auto RequestLifetime = 300s;
-/// The second tap of a double tap would undo the first. So would a tap that comes just after the host has given or
-/// taken the floor: it was meant for what the button said before.
-constexpr auto RestAfterChange = 1s;
 
 /// A guest in a group, who raises a hand to be heard.
 class BuyerRoomVC : public BaseBuyerRoomVC {
@@ -25,11 +22,15 @@ private:
         if (!myself)
             return;
         myself->speakState.signal().subscribe(bag(), [this](SpeakState state) { displayMemberSpeakState(state); });
-        myself->speakState.signal().distinct().skip(1).subscribe(bag(), [this] { rest(); });
+        myself->speakState.signal().distinct().skip(1).subscribe(bag(), [this] { onNewSpeakState(); });
     }
 
-    void rest() {
-        _rest = MainQueue::after(RestAfterChange, [] {});
+    /// By the host or by one's own tap. The next tap may still be meant for what the button said before, and would undo
+    /// the change. But whoever has got the floor unasked must soon be able to close their microphone.
+    void onNewSpeakState() {
+        _echo.dispose();
+        dropStaleTaps(*_handleBtn);
+        ignoreNextTaps(*_handleBtn, ReactionTime);
     }
 
     void displayMemberSpeakState(SpeakState state) {
@@ -44,21 +45,21 @@ private:
                       : Disposable();
     }
 
-    // The state changes when the message comes back from the room socket.
+    // What the tap asks for is done at once, but the button changes only when the message comes back from the room
+    // socket. However long that takes, another tap could only say the same again, and show the host a second hand.
     void doMemberSpeakState() {
-        if (!_rest.isDisposed())
+        const Ref<RoomMember> myself = service().myself();
+        if (!myself || !_echo.isDisposed())
             return;
-        rest();
-        if (const Ref<RoomMember> myself = service().myself())
-            (void)(myself->speakState() == SpeakState::Speaking ? buyerService().endSpeak()
-                                                                : buyerService().requestSpeak());
+        const bool isSpeaking = myself->speakState() == SpeakState::Speaking;
+        _echo = (isSpeaking ? buyerService().endSpeak() : buyerService().requestSpeak()).listen();
     }
 
     Outlet<Button> _handleBtn{this, "handleBtn"};
     Outlet<Label> _handleLabel{this, "handleLabel"};
     Disposable _expiry;
-    /// While it runs, the hand ignores taps.
-    Disposable _rest;
+    /// The wait for what the last tap has said.
+    Disposable _echo;
 };
 
 MIROVO_REGISTER(BuyerRoomVC);
