@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/main/program/DesktopDevice.h"
+#include "app/main/program/DesktopPushService.h"
 #include "app/main/program/PluginWebEngine.h"
 #include "app/main/program/StackClientApi.h"
 #include "app/main/program/StackConferenceApi.h"
@@ -32,6 +33,7 @@ private:
     PluginWebEngine _webEngine;
     Window _window;
     DesktopDevice _device{_window};
+    DesktopPushService _push;
     std::optional<RelayedClients> _socialClients;
     WeChatBridge _weChat;
     WeiboBridge _weibo;

@@ -1,5 +1,6 @@
 #include "app/shell/launch/MainVC.h"
 
+#include "app/data/ModelCenter.h"
 #include "app/shell/bases/NibLoaderNavigationController.h"
 #include "app/shell/bases/SegmentedController.h"
 #include "app/shell/routes/Routes.h"
@@ -35,6 +36,7 @@ void MainVC::pushMessage() {
     const ScreenPtr messages = screenFor(route::Messages{});
     messages->setHidesBottomBarWhenPushed(true);
     stack(MineTab).pushViewController(messages);
+    ModelCenter::sharedCenter().unreadMessagesSignal.send(0);
 }
 
 NavigationController& MainVC::stack(Tab tab) const {

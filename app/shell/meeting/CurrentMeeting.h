@@ -17,6 +17,8 @@ public:
 
     /// Null when the user is in no meeting in that role.
     std::shared_ptr<RoomService> currentService(Role role) const;
+    /// Whether the user is in the room, and not only on the way in.
+    bool hasEntered() const { return _service && _service->hasEntered(); }
     bool isRunBy(const std::shared_ptr<RoomService>& service) const { return _service && _service == service; }
     /// Whether `meeting` is this one's record, and so the screen that has it was brought back.
     bool hasRecord(const route::Meeting& meeting) const;

@@ -135,6 +135,10 @@ void Window::setBottomInset(int inset) {
             page->arrange();
 }
 
+bool Window::isInterruptible() const {
+    return _screens.size() == 1 && !_screens.front()->holdsUnsavedChanges() && !frontOverlay();
+}
+
 void Window::goBack() {
     QList<Button*> candidates;
     for (QWidget* widget : findChildren<QWidget*>()) {

@@ -5,7 +5,7 @@
 namespace road {
 namespace {
 
-TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLogin) {
+TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLoginAndCalledLater) {
     hostSignsIn();
     hostPublishesASlot();
     guestSignsUp();

@@ -124,6 +124,16 @@ void Phone::awaitLoading() {
     waitUntil([&] { return !order({"isLoading"}).asBool(); }, "the loading to end");
 }
 
+void Phone::awaitMessage(const std::string& reply) {
+    const auto isTold = [&] {
+        wait(5s);
+        return sees("您收到一条消息");
+    };
+    waitUntil(isTold, "the news of a message");
+    wait(1s);
+    answer(reply);
+}
+
 void Phone::awaitOnline() {
     waitUntil([&] { return order({"isOnline"}).asBool(); }, "the stack's login");
 }

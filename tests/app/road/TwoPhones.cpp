@@ -63,6 +63,7 @@ void TwoPhones::guestFindsTheSlotAndPays() {
     guest.answer("确认支付");
     guest.awaitText("支付成功");
     guest.tap("查看我的Mirovo");
+    host.awaitMessage("否");
 }
 
 void TwoPhones::expectToSeeAndHearEachOther() {
@@ -85,6 +86,10 @@ void TwoPhones::hostStartsTheClock() {
 void TwoPhones::bothEnterAndTheHostStarts() {
     enterTheRoom(host);
     host.awaitText(GuestIsMissing);
+    guest.awaitMessage("是");
+    guest.awaitText("开启聊天");
+    guest.shot("called");
+    guest.tap("backButton");
     enterTheRoom(guest);
     guest.awaitText("等待Tavren开始交流");
     host.awaitText("开始计时后，对方才能看到和听到你");

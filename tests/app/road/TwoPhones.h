@@ -21,12 +21,14 @@ protected:
     /// Ten minutes for one guest.
     void hostPublishesASlot();
     void guestSignsUp();
+    /// The host hears of it.
     void guestFindsTheSlotAndPays();
     static void enterTheRoom(Phone& phone) { phone.enterTheRoom(); }
     void expectToSeeAndHearEachOther();
     void expectTheSameClock();
     /// The guest learns from the first tick that the clock runs.
     void hostStartsTheClock();
+    /// The guest follows the host's call, whether or not they have come too early before.
     void bothEnterAndTheHostStarts();
     void hostEndsInTheLastMinutes();
     double hostsBalance();

@@ -1,0 +1,93 @@
+#include "app/main/program/DesktopPushService.h"
+
+#include "app/data/ModelCenter.h"
+#include "app/data/Service.h"
+#include "app/shell/launch/UnreadCounts.h"
+#include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/platform/Device.h"
+#include "app/ui/overlays/Question.h"
+#include "app/ui/screens/Window.h"
+
+#include <QApplication>
+
+namespace mirovo {
+
+namespace {
+
+constexpr auto ShortestPause = 20s;
+/// Without a network.
+constexpr auto LongestPause = 5min;
+
+/// Nobody has asked for the question that has just come, and a finger may be on its way to what it lies over.
+void dropTapsOnTheWay() {
+    if (const Question* question = Question::current())
+        ignoreNextTaps(*question, ReactionTime);
+}
+
+} // namespace
+
+void DesktopPushService::registerChannel(const std::optional<LaunchOptions>&, const QString&) {
+    ModelCenter& center = ModelCenter::sharedCenter();
+    center.followLoginUser().subscribe(_bag, [this] { forget(); });
+    center.unreadMessagesSignal.subscribe(_bag, [this](int unread) { follow(unread); });
+    MainQueue::every(_bag, 1s, [this] { look(); });
+}
+
+void DesktopPushService::look() {
+    if (!ModelCenter::sharedCenter().loginUser())
+        return;
+    if (CurrentMeeting::shared().hasEntered())
+        return forget();
+    const bool hasNews = _unread > _known;
+    const bool isDue = _request.isDisposed() && MainQueue::steadyNow() >= _nextRequest;
+    const bool isUserHere = Device::shared().state() == Device::State::Active;
+    // Nor is the service asked then: it may answer that the login has expired, which the user would be told at once.
+    if (!(hasNews || isDue) || (isUserHere && !keyWindow().isInterruptible()))
+        return;
+    if (hasNews && isUserHere)
+        deliver();
+    else if (isDue)
+        ask();
+}
+
+void DesktopPushService::ask() {
+    _nextRequest = MainQueue::steadyNow() + _pause;
+    _pause = std::min<MainQueue::Duration>(_pause * 2, LongestPause);
+    // An expired login has no answer, but asks the user to sign in.
+    _request = Service::unreadMessages().onEmpty(&dropTapsOnTheWay).listen([this](Number messages, Number bookings) {
+        _unread = messages.toInt();
+        UnreadCounts::announce(messages, bookings);
+        // Does nothing while the window is active.
+        if (_unread > _known)
+            QApplication::alert(&keyWindow());
+    });
+}
+
+void DesktopPushService::deliver() {
+    _known = _unread;
+    Device::shared().remoteNotifications.send();
+    dropTapsOnTheWay();
+}
+
+void DesktopPushService::forget() {
+    _request.dispose();
+    _unread = 0;
+    _known = NotCounted;
+    _nextRequest = {};
+    _pause = ShortestPause;
+}
+
+void DesktopPushService::follow(int unread) {
+    _pause = ShortestPause;
+    _nextRequest = MainQueue::steadyNow();
+    // Another request of the app has found news. An answer of our own has to confirm it, and is asked for at once.
+    if (unread > _unread && _known != NotCounted)
+        return;
+    // The user may be reading them just now, and an answer that is on its way would still count them.
+    _request.dispose();
+    _nextRequest += _pause;
+    _unread = unread;
+    _known = std::min(_known, unread);
+}
+
+} // namespace mirovo
