@@ -39,9 +39,12 @@ void RoomBar::install() {
 }
 
 void RoomBar::update() {
-    const bool shows = ModelCenter::sharedCenter().currentRoom() && !keyWindow().presentedViewController();
-    _stickerView->setVisible(shows);
-    keyWindow().setBottomInset(shows ? TabBar::BarHeight + _stickerView->minimumHeight() : 0);
+    const bool isMinimised = ModelCenter::sharedCenter().currentRoom() != nullptr;
+    const bool isCovered = keyWindow().presentedViewController() != nullptr;
+    _stickerView->setVisible(isMinimised && !isCovered);
+    // The pages under a presented screen keep their size, or a list at its end would stand elsewhere afterwards.
+    if (!isCovered)
+        keyWindow().setBottomInset(isMinimised ? TabBar::BarHeight + _stickerView->minimumHeight() : 0);
 }
 
 } // namespace mirovo

@@ -39,7 +39,7 @@ void ScreenPage::arrange() {
     // A page that comes back is arranged before it lies in the window. Were it higher for that moment, a list at its
     // end would move.
     if (const auto* phone = dynamic_cast<const Window*>(window()))
-        _windowInset = phone->bottomInset();
+        _windowInset = phone->bottomInsetOf(*this);
     const int bottom = std::max(_bottomInset, _windowInset);
     if (_content)
         _content->setGeometry(0, top, width(), height() - top - bottom);

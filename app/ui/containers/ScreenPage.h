@@ -23,7 +23,7 @@ private:
     NavigationBar* _bar;
     QPointer<QWidget> _content;
     int _bottomInset = 0;
-    /// That of the window, as it was when the page last lay in it.
+    /// What the window's own bar took of the page when that last lay in the window.
     int _windowInset = 0;
 };
 

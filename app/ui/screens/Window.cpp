@@ -139,6 +139,11 @@ bool Window::isInterruptible() const {
     return _screens.size() == 1 && !_screens.front()->holdsUnsavedChanges() && !frontOverlay();
 }
 
+int Window::bottomInsetOf(const ScreenPage& page) const {
+    const ScreenPtr root = rootViewController();
+    return root && root->isViewLoaded() && root->view().isAncestorOf(&page) ? _bottomInset : 0;
+}
+
 void Window::goBack() {
     QList<Button*> candidates;
     for (QWidget* widget : findChildren<QWidget*>()) {

@@ -33,9 +33,10 @@ public:
     /// Takes away that presented screen alone, also from under others.
     void takeOut(const ViewController& screen);
 
-    /// How much of the window's bottom the pages leave free, for a bar that is added to the window itself.
-    int bottomInset() const { return _bottomInset; }
+    /// How much of the window's bottom the root screen's pages leave free, for a bar that is added to the window
+    /// itself. Presented screens have the whole window.
     void setBottomInset(int inset);
+    int bottomInsetOf(const ScreenPage& page) const;
 
     /// Moves the screens up (negative), out of a keyboard's way; 0 puts them back.
     int shift() const { return _stage->y(); }

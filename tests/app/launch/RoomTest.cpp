@@ -56,10 +56,36 @@ TEST_F(MinimisedRoom, ItsBarLiesAboveTheTabsAtAnySizeAndHidesNothing) {
     shot("room-bar-without-tabs");
     center.needLoginSignal.send(window.visibleViewController().get());
     EXPECT_FALSE(user.sees("回到房间"));
+    EXPECT_EQ(pageEnd(), 700) << "a presented screen";
     user.tap("关闭");
     EXPECT_TRUE(user.sees("回到房间"));
     user.tap("退出");
     EXPECT_EQ(pageEnd(), 700);
+
+    minimise(Role::Buyer);
+    center.needLoginSignal.send(window.visibleViewController().get());
+    user.settle();
+    current.leave();
+    user.tap("关闭");
+    EXPECT_EQ(pageEnd(), 700) << "the meeting ended under a presented screen";
+}
+
+TEST_F(MinimisedRoom, AListAboveItsBarIsWhereItWasAfterTheRoomOrADialog) {
+    launch(Guest);
+    minimise(Role::Buyer);
+    auto* list = new ScrollView;
+    (new View(list))->setMinimumHeight(2 * window.height());
+    pinToEdges(*list, window.visibleViewController()->view());
+    user.scrollToEnd();
+    const double offset = list->contentOffset();
+
+    center.needLoginSignal.send(window.visibleViewController().get());
+    user.tap("关闭");
+    EXPECT_EQ(list->contentOffset(), offset);
+    user.tap("回到房间");
+    minimise(Role::Buyer);
+    user.tap("关闭");
+    EXPECT_EQ(list->contentOffset(), offset);
 }
 
 TEST_F(MinimisedRoom, ItsBarShowsTheWordOfItsOwnMeetingWholeOnANarrowPhone) {
