@@ -30,12 +30,17 @@ public:
     }
 
     /// For a list whose content has changed at the service: `refresh` now, or after the load under way, whose answer
-    /// may be out of date.
+    /// may be out of date. As long as no page has come, the user sees that it loads.
     void reload() {
         view();
         const auto idle = _loadPageCommand->executing().filter([](bool executing) { return !executing; }).first();
         _waitingReload = idle.listen([this] {
-            MainQueue::post(bag(), [this] { _loadPageCommand->isExecuting() ? reload() : (void)refresh(); });
+            MainQueue::post(bag(), [this] {
+                if (_loadPageCommand->isExecuting())
+                    reload();
+                else
+                    _currentPage == 0 ? loadUnderOverlay() : (void)refresh();
+            });
         });
     }
 
@@ -54,6 +59,12 @@ protected:
     bool shouldRefresh() override { return true; }
     bool shouldLoadMore() override { return true; }
     bool shouldEmptyData() override { return true; }
+
+    /// The list is as it was before its first page.
+    void clear() {
+        setDataSource(createDataSource());
+        _currentPage = 0;
+    }
 
     /// Also where a finger has let go just short of it.
     bool isAtTop() const { return tableView->contentOffset() < theme::RowHeight; }
@@ -115,8 +126,9 @@ private:
         view();
         const bool starts = _loadPageCommand->isEnabled();
         const auto execution = _loadPageCommand->execute(number);
-        const Signal<Page> outcome =
-            starts ? showingLoadState<Page>(execution, [this] { loadUnderOverlay(); }) : Signal<Page>(execution);
+        const Signal<Page> outcome = starts ? showingLoadState<Page>(
+                                                  execution, [this] { loadUnderOverlay(); }, _currentPage > 0)
+                                            : Signal<Page>(execution);
         // No control spins on without a load, but a pull that is refused leaves the footer to the load under way.
         const auto giveUp = [this] {
             endRefresh();

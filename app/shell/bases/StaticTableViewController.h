@@ -39,12 +39,12 @@ protected:
     virtual EmptyTitle titleForEmpty();
     virtual QImage imageForEmpty();
 
-    /// `load`, with the empty table telling how it stands: blank while it runs, and with a button for `retry` when it
-    /// has ended without a value.
+    /// `load`, with the empty table telling how it stands: blank while it runs, unless it `isKnown` to be empty, and
+    /// with a button for `retry` when it has ended without a value.
     template <class T>
-    Signal<T> showingLoadState(const Signal<T>& load, std::function<void()> retry) {
+    Signal<T> showingLoadState(const Signal<T>& load, std::function<void()> retry, bool isKnown = false) {
         const auto fail = [this, retry] { setLoadState(false, retry); };
-        setLoadState(true);
+        setLoadState(!isKnown);
         return load.onValue([this] { setLoadState(false); }).onEmpty(fail).onError(fail);
     }
 

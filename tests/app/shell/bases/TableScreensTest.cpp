@@ -154,6 +154,17 @@ TEST_F(PagedScreen, ALoadWithoutAPageLeavesTheListAsItWasAndReadyForAnother) {
     }
 }
 
+TEST_F(PagedScreen, IsNeverBlankWithoutASpinnerWhenItLoadsAnew) {
+    list->load->fail({});
+    list->reload();
+    EXPECT_TRUE(user.isLoading());
+    EXPECT_FALSE(user.sees("加载失败"));
+    list->answer(0);
+    EXPECT_FALSE(user.isLoading());
+    list->reload();
+    EXPECT_THAT(user.texts(), ElementsAre("暂无资料"));
+}
+
 TEST_F(PagedScreen, APullDuringTheNextPageIsRefusedAndThePageStillComes) {
     list->answer(20);
     user.scrollToEnd();
