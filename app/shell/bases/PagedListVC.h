@@ -1,8 +1,10 @@
 #pragma once
 
+#include "app/base/Combine.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/User.h"
 #include "app/shell/bases/MutableTableViewController.h"
+#include "app/shell/platform/Device.h"
 #include "app/shell/routes/Slots.h"
 #include "app/ui/Screen.h"
 
@@ -26,7 +28,7 @@ public:
         /// The rows are the logged-in user's own, so they go with the login and load anew with the next one.
         bool isPersonal = false;
         /// Others add rows at the top. A return loads anew only there, or the new rows would push away those that the
-        /// user is reading.
+        /// user is reading. After a long absence it always does.
         bool isFedByOthers = false;
     };
 
@@ -38,12 +40,18 @@ protected:
     /// Makes the rows tappable. Call it before the first load.
     void onRowTap(Handler<Ref<Item>> action) { _rowTap = std::move(action); }
 
-    /// For a list whose content the screens behind it change: it loads anew each time that it comes back, and when such
-    /// a change is made later than that.
+    /// For a list whose content the screens behind it change: it loads anew each time that it comes back, be it with
+    /// the minimised app, and when such a change is made later than that.
     void reloadOnReturn() {
-        const auto isAppearing = [](Appearance appearance) { return appearance == Appearance::Appearing; };
-        this->appearanceChanges().filter(isAppearing).skip(1).subscribe(this->bag(), [this] {
-            if (!_look.isFedByOthers || this->isAtTop())
+        const auto isOnScreen = this->appearanceChanges().map([](Appearance appearance) {
+            return appearance == Appearance::Appearing || appearance == Appearance::Visible;
+        });
+        const auto isAppOpen =
+            Device::shared().state.signal().map([](Device::State state) { return state != Device::State::Background; });
+        allOf(isOnScreen, isAppOpen).distinct().subscribe(this->bag(), [this](bool isInSight) {
+            if (!isInSight)
+                _leftAt = MainQueue::now();
+            else if (_leftAt.isValid() && (!_look.isFedByOthers || this->isAtTop() || wasLeftForLong()))
                 this->reload();
         });
         fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] { this->reload(); });
@@ -90,16 +98,20 @@ private:
         return ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1);
     }
 
+    bool wasLeftForLong() const { return _leftAt.secsTo(MainQueue::now()) > 10 * 60; }
+
     // An expired login leaves the screens standing, and somebody else may sign in over them.
     void followLogin() {
         otherUsers().subscribe(this->bag(), [this](const QString& userId) {
-            this->setDataSource(this->createDataSource());
+            this->clear();
             if (!userId.isEmpty())
                 this->reload();
         });
     }
 
     Look _look;
+    /// Invalid until the list is left for the first time.
+    QDateTime _leftAt;
     std::optional<Handler<Ref<Item>>> _rowTap;
 };
 

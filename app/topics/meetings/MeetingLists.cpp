@@ -61,7 +61,7 @@ private:
             fillWhileShown(*this, *slot,
                            [this](const Ref<Purchase>& meeting) { withdraw(meeting->purchaseTopicId()); });
 
-        _center.followLoginUser().skip(1).subscribe(bag(), [this] { setDataSource(createDataSource()); });
+        _center.followLoginUser().skip(1).subscribe(bag(), [this] { clear(); });
         // A load hides the red dots, so a list that nobody sees waits for its return.
         _center.loginSignal.filter([this] { return appearance() == Appearance::Visible; }).subscribe(bag(), [this] {
             reload();
@@ -71,7 +71,7 @@ private:
     void withdraw(const QString& topicId) {
         Alert::confirm("不合适", "取消这次预约，确定吗？", "再想想", "确定").subscribe(bag(), [this, topicId] {
             submit(Topic::notSuitable(topicId).onError(Alert::reporter("取消失败")).onError(&refreshAfterFailedChange),
-                   [this] { reload(); });
+                   [this] { _center.refreshList.execute(); });
         });
     }
 
