@@ -58,6 +58,7 @@ private:
         tableView->setTableHeaderView(_headerView);
         _headerView->tapped().subscribe(bag(), [this](Target target) { openFromHeader(target); });
         fillWhileShown(*this, _center.refreshList, [this] { getInfoData(); });
+        fillWhileShown(*this, _center.refreshTags, [this] { getTagData(); });
         _center.followLoginUser(&User::userId).distinct().subscribe(bag(), [this] {
             _headerView->setTags({});
             getTagData();

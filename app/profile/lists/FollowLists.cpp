@@ -28,16 +28,11 @@ public:
                        .hasSeparators = true,
                        .isPersonal = true}) {
         onRowTap([this](const Ref<User>& user) { open(*this, route::UserPage{user->personId()}); });
-        fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [this](const Ref<User>& user) {
-            // The list is kept for the answer: the service is to hear of it also when the user leaves at once.
+        fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [](const Ref<User>& user) {
+            // The service is to hear of it also when the user leaves at once.
             User::followUserWithId(user->personId(), false)
                 .onError(&refreshAfterFailedChange)
-                .start(
-                    [this, kept = shared_from_this()] {
-                        _hasRemoved = true;
-                        reload();
-                    },
-                    Alert::reporter("取消关注失败"));
+                .start([] { ModelCenter::sharedCenter().refreshList.execute(); }, Alert::reporter("取消关注失败"));
         });
         reloadOnReturn();
     }
@@ -47,12 +42,17 @@ private:
 
     void handleDataWithList(const Page& page, int number) override {
         PagedListVC::handleDataWithList(page, number);
-        if (std::exchange(_hasRemoved, false))
+        QStringList people;
+        for (int row = 0; const Row shown = dataSource()->objectAtIndexPath({0, row}); ++row)
+            people << shown->info<Ref<User>>()->personId();
+        const QStringList before = std::exchange(_people, people);
+        // A quick tap is still meant for who stood there before, and would be an unfollow of the next.
+        if (const auto [was, is] = std::ranges::mismatch(before, people); was != before.end() && is != people.end())
             ignoreNextTaps(*tableView, DoubleTapTime);
     }
 
-    /// Since the rows were loaded.
-    bool _hasRemoved = false;
+    /// The ids of those in the rows.
+    QStringList _people;
 };
 
 /// The people who follow the user.

@@ -33,6 +33,10 @@ void InfoVC::viewDidLoad() {
     navigationBar().setTranslucent(true);
     setBarOpaque(false);
     _shareBtn = &navigationBar().addRightButton({}, "icn_share", [this] { share(); });
+    // The answer to a tap on "follow" may come only after the page has been left and opened anew.
+    fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] {
+        User::userDetailWithToUserId(_userId).subscribe(bag(), [this](const Ref<User>& user) { setUser(user); });
+    });
     ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().subscribe(bag(), [this] { followLogin(); });
 }
 

@@ -37,17 +37,17 @@ void SettingsVC::viewDidLoad() {
     LoadingTableViewController::viewDidLoad();
     // The cells draw the lines between them.
     tableView->setSeparatorColor(theme::Clear);
+    fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] { initCheckBindStatus(); });
 }
 
 void SettingsVC::viewWillFirstAppear() {
     LoadingTableViewController::viewWillFirstAppear();
     // After an expired login the screen stays, and somebody else may sign in over it.
-    ModelCenter::sharedCenter().followLoginUser().subscribe(bag(), [this](const Ref<User>& user) {
+    ModelCenter::sharedCenter().followLoginUser().subscribe(bag(), [this] {
         _bindingCheck.dispose();
         if (std::exchange(_bindings, {}))
             refresh();
-        if (user)
-            initCheckBindStatus();
+        initCheckBindStatus();
     });
     // A social login has its profile only by then.
     ModelCenter::sharedCenter().loginSignal.subscribe(bag(), [this] { refresh(); });
@@ -113,6 +113,8 @@ double SettingsVC::heightForHeaderInSection(int section) {
 }
 
 void SettingsVC::initCheckBindStatus() {
+    if (!ModelCenter::sharedCenter().loginUser())
+        return;
     _bindingCheck = User::checkBindState().listen([this](const std::array<bool, 3>& bindings) {
         _bindings = bindings;
         refresh();
@@ -161,8 +163,12 @@ void SettingsVC::askToUnbind(SocialType type, const QString& name) {
 }
 
 void SettingsVC::changeBinding(const Signal<bool>& change, const QString& failureTitle) {
-    // A refusal too may mean that the rows are out of date.
-    const auto check = [this] { initCheckBindStatus(); };
+    // A refusal too may mean that the rows are out of date, here and where this screen was opened anew meanwhile.
+    const auto check = [this] {
+        initCheckBindStatus();
+        if (appearance() == Appearance::Hidden)
+            ModelCenter::sharedCenter().refreshList.execute();
+    };
     submit(change.onError(Alert::reporter(failureTitle)).onError(check), check);
 }
 

@@ -47,8 +47,8 @@ void TopicShareTimeTableVC::save() {
             ? _schedule->editScheduleWithQty(places, start, _termsView->minutes(), _termsView->price())
             : Schedule::shareScheduleWithTopicId(_topicId, places, start, _termsView->minutes(), _termsView->price());
     submit(saving.onError(Alert::reporter("保存失败")), [this] {
-        // For the topic's page, if the user has gone back to it meanwhile.
-        ModelCenter::sharedCenter().refreshTopic.execute();
+        // For the topic's page or a list, if the user has gone back to it meanwhile.
+        ModelCenter::sharedCenter().refreshList.execute();
         popSelf();
     });
 }

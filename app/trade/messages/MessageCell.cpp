@@ -133,13 +133,17 @@ private:
     }
 
     static void answer(const Ref<Message>& message, bool agree) {
-        const auto answered = [message, agree] {
+        const ScreenPtr list = keyWindow().visibleViewController();
+        const auto answered = [message, agree, list] {
             message->messageStatus = agree ? 1 : 2;
-            ModelCenter::sharedCenter().messageRefresh.execute(agree);
+            // A list that was opened anew meanwhile has this message from the service, maybe from before the answer.
+            if (list->appearance() == Appearance::Visible)
+                ModelCenter::sharedCenter().messageRefresh.execute(agree);
+            else
+                ModelCenter::sharedCenter().refreshList.execute();
         };
         const auto answering = Topic::agreeBookTopicWithMessageId(message->messageId(), agree);
-        keyWindow().visibleViewController()->submit(
-            answering.onError(Alert::reporter("操作失败")).onError(&refreshAfterFailedChange), answered);
+        list->submit(answering.onError(Alert::reporter("操作失败")).onError(&refreshAfterFailedChange), answered);
     }
 
     ModelCenter& _center = ModelCenter::sharedCenter();

@@ -54,7 +54,7 @@ private:
                 submit(Order::cancelOrderWithId(orderId)
                            .onError(Alert::reporter("取消失败"))
                            .onError(&refreshAfterFailedChange),
-                       [this] { reload(); });
+                       [] { ModelCenter::sharedCenter().refreshList.execute(); });
             });
     }
 

@@ -174,7 +174,7 @@ TEST_F(Profile, WhatAnEditorSavesShowsThoughTheUserHasGoneBackBeforeTheAnswer) {
     });
     EXPECT_TRUE(user.sees("小满"));
 
-    for (const int screensBack : {1, 2}) {
+    for (const int screensBack : {1, 2, 3}) {
         user.tap("标签");
         user.tap("自定义标签");
         user.type("textField", QString("猫%1").arg(screensBack));
@@ -598,6 +598,31 @@ TEST_F(Profile, AfterARemovalNoQuickTapHitsWhatHasMovedUp) {
     user.tap("标签");
     user.tapTwice("旅行 X");
     EXPECT_EQ(service.requests("api/tag/delete").size(), 1u);
+}
+
+TEST_F(Profile, NoQuickTapHitsWhoHasMovedUpWhenALoadWasUnderWayBeforeTheRemoval) {
+    constexpr auto ListPath = "api/fans/focus";
+    constexpr auto UnfollowPath = "api/fans/delete_user";
+    openMine("关注Tavren");
+    const QWidget& first = user.find("取消关注");
+    const QPoint button = first.mapTo(&window, first.rect().center());
+    whileHeld(ListPath, [&] {
+        const auto waitForLoad = [&](std::size_t number) {
+            user.waitUntil([&] { return service.requests(ListPath).size() == number; }, "the load");
+        };
+        service.clearRequests();
+        center.refreshList.execute();
+        waitForLoad(1);
+        user.tapAt(button);
+        user.waitUntil([&] { return !service.requests(UnfollowPath).empty() && requestsInFlight() == 1; },
+                       "its answer");
+        service.release();
+        service.misbehave(ListPath, Fault::hold());
+        waitForLoad(2);
+        user.wait(1s);
+    });
+    user.tapAt(button);
+    EXPECT_EQ(service.requests(UnfollowPath).size(), 1u);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "app/data/Schedule.h"
 #include "app/data/Topic.h"
 #include "app/shell/meeting/CurrentMeeting.h"
+#include "app/shell/platform/Device.h"
 #include "tests/app/market/MarketTest.h"
 #include "tests/app/support/platform/FakePlatform.h"
 
@@ -255,6 +256,55 @@ TEST_F(Orders, ARequestIsAnsweredWhileItsHostGoesBack) {
     EXPECT_FALSE(user.sees("接受"));
 }
 
+TEST_F(Orders, AnAnswerThatComesLateReachesTheListThatWasOpenedAnew) {
+    struct Change {
+        Account account;
+        QStringList way, taps;
+        QString call, list;
+        /// Of a list that comes without its rows at first.
+        QString emptyText = {};
+    };
+    const Change changes[] = {
+        {Guest, {"我的订单"}, {"取消订单", "确定"}, "api/order/cancel", "api/order/my", "暂无相关订单"},
+        {Guest, {"关注Tavren"}, {"取消关注"}, "api/fans/delete_user", "api/fans/focus", "暂无资料"},
+        {Guest, {"关注Tavren", "nameLabel"}, {"已关注"}, "api/fans/delete_user", "api/user/view"},
+        {Guest, {"设置"}, {"微信", "确定"}, "api/connect/delete", "api/connect/check"},
+        {Host, {"我的消息"}, {"接受"}, "api/topic/bespass", "api/topic/my_notice"},
+        {Host,
+         {"我的话题", "转行做产品经理，先想清楚这三件事"},
+         {"menuBtn", "删除时间", "删除"},
+         "api/times/delete",
+         "api/topic/view"},
+    };
+    for (const Change& change : changes) {
+        SCOPED_TRACE(change.call.toStdString());
+        become(change.account);
+        openMine(change.way.first());
+        const auto openLast = [&] {
+            user.scrollTo(change.way.last());
+            user.tap(change.way.last());
+        };
+        if (change.way.size() > 1)
+            openLast();
+        whileHeld(change.call, [&] {
+            for (const QString& button : change.taps)
+                user.question() ? user.answer(button) : user.tap(button);
+            user.waitUntil([&] { return !service.requests(change.call).empty(); }, "the change");
+            user.back();
+            if (!change.emptyText.isEmpty())
+                service.misbehave(change.list, Fault::payload({{"list", QJsonArray()}}).once());
+            openLast();
+            user.waitUntil([] { return requestsInFlight() == 1; }, "the list as it was");
+            user.scrollBy(2 * theme::RowHeight);
+            service.clearRequests();
+        });
+        EXPECT_EQ(service.requests(change.list).size(), 1u);
+        EXPECT_TRUE(change.emptyText.isEmpty() || !user.sees(change.emptyText));
+        if (user.question())
+            user.answer("好的");
+    }
+}
+
 TEST_F(Orders, AreCancelledAndRequestsWithdrawn) {
     become(Guest);
     user.tap("我的Mirovo");
@@ -359,6 +409,22 @@ TEST_F(Messages, StayWhereTheyAreForWhoeverLooksUpASender) {
     user.tap("headBtn");
     user.back();
     EXPECT_EQ(service.requests(MessagesPath).size(), 1u);
+}
+
+TEST_F(Messages, AreAllLoadedAnewWhereTheyAreForWhoeverComesBackAfterLong) {
+    const std::pair<const char*, std::function<void(bool)>> absences[] = {
+        {"at a sender's page", [this](bool begins) { begins ? user.tap("headBtn", 1) : user.back(); }},
+        {"with the app minimised",
+         [](bool begins) { Device::shared().state = begins ? Device::State::Background : Device::State::Active; }}};
+    for (const auto& [where, change] : absences) {
+        SCOPED_TRACE(where);
+        service.clearRequests();
+        change(true);
+        user.wait(11min);
+        change(false);
+        EXPECT_TRUE(user.sees(remarks(5)));
+        EXPECT_EQ(service.requests(MessagesPath).size(), 3u);
+    }
 }
 
 TEST_F(Messages, StayWhereTheyAreWhenOneIsAnswered) {
