@@ -52,9 +52,9 @@ void PicturePacer::dropWaiting() {
 
 void PicturePacer::reserve(size_t size, uint32_t limit, Ms now) {
     const double rate = std::max(PicturesShare * limit, 8000. * double(_waitingBytes) / LongestWait);
-    // A limit of next to nothing may soon be higher again.
-    const double duration = std::min(8000 * double(HeaderSize + size) / rate, double(LongestWait));
-    _freeAt = std::max(_freeAt, now - Turn) + Ms(duration);
+    const double freeAt = double(std::max(_freeAt, now - Turn)) + 8000 * double(HeaderSize + size) / rate;
+    // Where all packets go at once, more may go than was reckoned with. And a limit of next to nothing may soon rise.
+    _freeAt = Ms(std::min(freeAt, double(now + LongestWait)));
 }
 
 } // namespace rtc::qod

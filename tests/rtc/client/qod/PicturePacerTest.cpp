@@ -34,4 +34,14 @@ TEST(PicturePacer, ASmallerPictureThatFollowedIsNotDroppedWithTheLargeOne) {
     EXPECT_EQ(sent, std::vector({0, 0}));
 }
 
+TEST(PicturePacer, WhatALinkHasCarriedWhileItWasWideHoldsNoPictureUpOnceItIsNarrow) {
+    PicturePacer pacer;
+    const rtc::Bytes payload(1000);
+    constexpr Ms Minute = 60'000;
+    for (Ms now = 0; now < Minute; now += 20)
+        EXPECT_FALSE(pacer.keeps({}, payload, 500'000, now));
+    EXPECT_TRUE(pacer.keeps({}, payload, 200'000, Minute));
+    EXPECT_TRUE(pacer.takeDue(200'000, Minute + 420));
+}
+
 } // namespace
