@@ -11,6 +11,12 @@ constexpr double MaxBacklogMs = 1500;
 
 } // namespace
 
+void FrameDropper::setRate(uint32_t kbps) {
+    _kbps = kbps;
+    // At a much lower rate it would take long to drain what is a moment's backlog at the old one.
+    _bits = std::min(_bits, bitsIn(MaxBacklogMs));
+}
+
 void FrameDropper::addFrame(size_t bytes, bool keyFrame) {
     double bits = 8.0 * static_cast<double>(bytes);
     // A key frame is large by nature, and the picture should not freeze after every one.

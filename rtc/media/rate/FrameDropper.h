@@ -9,7 +9,7 @@ namespace qivmme {
 /// the target rate drains. It is given the time and has no lock.
 class FrameDropper {
 public:
-    void setRate(uint32_t kbps) { _kbps = kbps; }
+    void setRate(uint32_t kbps);
     void addFrame(size_t bytes, bool keyFrame);
 
     /// Ask once for every frame that might be encoded.

@@ -195,6 +195,17 @@ TEST_F(Optimizer, TheFixedRateModeGivesTheEncoderWhatItIsTold) {
     EXPECT_EQ(steered.mode, BitrateMode::Save);
 }
 
+TEST_F(Optimizer, APictureThatHasExceededItsRateStandsForASecondAtMostWhenThatFalls) {
+    start(SendCodecType::H264);
+    allow(1000);
+    EXPECT_FALSE(optimizer.ShouldDropFrame());
+    optimizer.OnEncodedFrame(1'000'000, false);
+    EXPECT_TRUE(optimizer.ShouldDropFrame());
+    optimizer.OnReceivedTmmbr(50);
+    clock.advance(1s);
+    EXPECT_FALSE(optimizer.ShouldDropFrame());
+}
+
 TEST_F(Optimizer, FrameRateAndSizeCatchUpWithAFixedRateThatNoLongerChanges) {
     start(SendCodecType::H264Svc);
     optimizer.EnableFrameDropper(false);
