@@ -16,11 +16,6 @@ struct Layer {
     bool operator==(const Layer&) const = default;
 };
 
-/// Whether the packet belongs to a key frame.
-inline bool isOfKeyFrame(const rtc::qod::QodHeader& packet) {
-    return packet.flagByte & 0x40;
-}
-
 /// One member's subscription to one picture, and which of its packets are forwarded.
 class Feed {
 public:

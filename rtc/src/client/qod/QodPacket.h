@@ -30,6 +30,11 @@ struct QodHeader {
     uint16_t seq = 0;
 };
 
+/// Whether the packet of a picture belongs to a key frame.
+inline bool isOfKeyFrame(const QodHeader& packet) {
+    return packet.flagByte & 0x40;
+}
+
 struct QodHeaderInfo : QodHeader {
     /// What the header announces, or else all that follows it.
     size_t payloadLength = 0;

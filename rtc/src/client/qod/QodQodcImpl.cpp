@@ -22,8 +22,14 @@ namespace {
 constexpr size_t HistorySize = 512;
 constexpr Ms NackInterval = 31;
 constexpr Ms ShortestWadTimeout = 1000;
-/// The peer sends a key frame a second at most. After that it would take the copy of a request for a new one.
-constexpr Ms LongestKeyFrameTimeout = 500;
+/// How long after the round trip a request for a key frame is sent again. A phone needs a turn, the time until the next
+/// picture and the encoder's, and another make would answer a copy that came sooner with a second key frame.
+constexpr Ms PhonesKeyFrameMs = 100;
+constexpr Ms ServersKeyFrameMs = 20;
+constexpr Ms AssumedRoundTrip = 400;
+/// From then on the server gets further copies. One that came a second later would pass for a new request.
+constexpr Ms KeyFrameRequestInterval = 250;
+constexpr Ms LastKeyFrameRequestCopy = 800;
 /// Enough for the sound and a small picture.
 constexpr uint32_t JammedUploadBps = 100'000;
 
@@ -66,8 +72,7 @@ struct QodQodcImpl::State {
 
     SessionSettings settings;
     std::optional<Ms> lastNackTime;
-    /// By the time at which they are due. Nobody acknowledges the requests, so to the server each is sent again in the
-    /// next step and after a round trip. For so long all is lost when it takes up our new connection and ends the old.
+    /// By the time at which they are due. A key frame that comes before makes them needless.
     std::multimap<Ms, KeyFrameRequest> keyFrameRequestCopies;
     KeyFrameRequestFilter keyFrameRequests;
 
@@ -86,7 +91,9 @@ struct QodQodcImpl::State {
     void report(Now now, Outbox& out);
     void requestMissing(Ms now, Outbox& out);
     void repeatWads(Ms now, Outbox& out);
+    void planKeyFrameRequestCopies(const KeyFrameRequest& request, Ms now);
     void repeatKeyFrameRequests(Ms now, Outbox& out);
+    void onNewPacket(const QodHeaderInfo& header, Ms now);
     void noticeJam(Ms now, Outbox& out);
     void sendWaitingPictures(Now now, Outbox& out);
     void setUploadTarget(uint32_t bps, Outbox& out);
@@ -141,9 +148,34 @@ void QodQodcImpl::State::repeatWads(Ms now, Outbox& out) {
     }
 }
 
+/// Nobody acknowledges the request, and losses come in bursts.
+void QodQodcImpl::State::planKeyFrameRequestCopies(const KeyFrameRequest& request, Ms now) {
+    // Unknown as long as we have sent no media.
+    const Ms roundTrip = rtt().last ? rtt().last : AssumedRoundTrip;
+    if (!settings.isWithServer) {
+        if (const Ms after = roundTrip + PhonesKeyFrameMs; after <= LastKeyFrameRequestCopy)
+            keyFrameRequestCopies.emplace(now + after, request);
+        return;
+    }
+    keyFrameRequestCopies.emplace(now, request);
+    for (Ms after = roundTrip + ServersKeyFrameMs; after <= LastKeyFrameRequestCopy; after += KeyFrameRequestInterval)
+        keyFrameRequestCopies.emplace(now + after, request);
+}
+
 void QodQodcImpl::State::repeatKeyFrameRequests(Ms now, Outbox& out) {
     while (!keyFrameRequestCopies.empty() && keyFrameRequestCopies.begin()->first <= now)
         queue({.keyFrameRequest = keyFrameRequestCopies.extract(keyFrameRequestCopies.begin()).mapped()}, out);
+}
+
+void QodQodcImpl::State::onNewPacket(const QodHeaderInfo& header, Ms now) {
+    delayDetector.update(header, now);
+    jamDetector.onPacket(wrappingDistance(static_cast<uint32_t>(wallMs()), header.sendTime), now);
+    if (jamDetector.fullSince())
+        statistics.noteFullQueue();
+    if (isOfKeyFrame(header))
+        std::erase_if(keyFrameRequestCopies, [&](const auto& copy) {
+            return copy.second.streamType == header.type && copy.second.targetIndex == header.senderIndex;
+        });
 }
 
 void QodQodcImpl::State::noticeJam(Ms now, Outbox& out) {
@@ -306,19 +338,9 @@ int QodQodcImpl::BuildQODheaderAndSend(uint16_t senderIndex, uint8_t layerId, Pa
 int QodQodcImpl::RequestKeyFrame(uint16_t targetIndex, PacketType streamType) {
     std::unique_lock lock(_stateMutex);
     const KeyFrameRequest request = _state->controlSender.keyFrameRequest(targetIndex, streamType);
-    const bool isToServer = _state->settings.isWithServer;
-    if (isToServer) {
-        const Ms now = monotonicMs();
-        // Unknown as long as we have sent no media.
-        const Ms roundTrip = _state->rtt().last;
-        const Ms timeout = roundTrip ? std::min(roundTrip + 20, LongestKeyFrameTimeout) : LongestKeyFrameTimeout;
-        _state->keyFrameRequestCopies.insert({{now, request}, {now + timeout, request}});
-    }
+    _state->planKeyFrameRequestCopies(request, monotonicMs());
     const auto datagram = _state->build({.keyFrameRequest = request});
     lock.unlock();
-    // Another make of phone would make a second key frame for a copy that came later.
-    if (!isToServer)
-        sendControl(datagram);
     return sendControl(datagram);
 }
 
@@ -366,12 +388,8 @@ bool QodQodcImpl::ReceiveMedia(const QodHeaderInfo& header) {
     State& state = *_state;
     const Ms now = monotonicMs();
     const bool isPadding = header.type == PacketType::Padding;
-    if (isPadding || state.statistics.add(header, now)) {
-        state.delayDetector.update(header, now);
-        state.jamDetector.onPacket(wrappingDistance(static_cast<uint32_t>(wallMs()), header.sendTime), now);
-        if (state.jamDetector.fullSince())
-            state.statistics.noteFullQueue();
-    }
+    if (isPadding || state.statistics.add(header, now))
+        state.onNewPacket(header, now);
     state.receiveRate.Add(header.payloadLength, now);
 
     ReceiveRateController& controller = state.controlSender.rateController;

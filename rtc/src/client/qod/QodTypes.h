@@ -84,7 +84,7 @@ struct SessionSettings {
     bool detectsUpload = true;
     /// For a session between a client and the room server, at either end. The peer's bitrate requests are limits then,
     /// so pictures are spread over time while the link is narrow, and little is sent in a jam. Whoever is asked for a
-    /// key frame makes one a second at most, so a late copy of the request costs nothing.
+    /// key frame makes one a second at most, so copies of the request cost nothing.
     bool isWithServer = false;
     DetectParams detection{};
 };

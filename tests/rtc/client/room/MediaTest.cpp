@@ -343,23 +343,24 @@ TEST_F(Media, WhoeverComesBackIsSeenEvenWhenAnEarlierRequestForLayersArrivesLate
     EXPECT_GE(watch(picture()).frames[2], 290);
 }
 
-TEST_F(Media, AKeyFrameComesSoonEvenWhenAllIsLostForARoundTripAndOnlyOnce) {
+TEST_F(Media, AKeyFrameComesSoonEvenWhenAllIsLostForAMomentAndOnlyOnce) {
     TestClient& cid = meeting.join("cid", true);
     bob.SubscribeVideos("r", {{"ann", 2, 14}, {"cid", 2, 14}});
-    const auto keyFramesWithin = [&](std::chrono::milliseconds span, double lossAtFirst) {
+    const auto keyFramesWithin = [&](std::chrono::milliseconds span, std::chrono::milliseconds lostFor) {
+        meeting.run(2s);
         const peers::RoomLinkFaults usual{.delayMs = 25};
         const int anns = camera().keyFramesSent, cids = cid.streams.video("cid")->keyFramesSent;
-        meeting.server.setFaults("bob", {.up = {.loss = lossAtFirst, .delayMs = 25}, .down = usual});
+        meeting.server.setFaults("bob", {.up = {.loss = 1, .delayMs = 25}, .down = usual});
         for (const char* const sender : {"ann", "cid"})
             bob.streams.raise(VideoEvent::KeyFrameWanted, sender);
-        meeting.run(50ms);
+        meeting.run(lostFor);
         meeting.server.setFaults("bob", {.up = usual, .down = usual});
-        meeting.run(span - 50ms);
+        meeting.run(span - lostFor);
         return std::pair(camera().keyFramesSent - anns, cid.streams.video("cid")->keyFramesSent - cids);
     };
-    meeting.run(2s);
-    EXPECT_EQ(keyFramesWithin(3s, 0), std::pair(1, 1));
-    EXPECT_EQ(keyFramesWithin(150ms, 1), std::pair(1, 1));
+    EXPECT_EQ(keyFramesWithin(3s, 0ms), std::pair(1, 1));
+    EXPECT_EQ(keyFramesWithin(150ms, 50ms), std::pair(1, 1));
+    EXPECT_EQ(keyFramesWithin(700ms, 400ms), std::pair(1, 1));
 }
 
 TEST_F(Media, AKeyFrameIsAskedForUntilItComes) {
@@ -540,6 +541,17 @@ TEST_F(PerActorMedia, AMemberThatTakesTheCopiesOfARequestForNewOnesMakesOneKeyFr
         meeting.run(1002ms);
     }
     EXPECT_EQ(camera().keyFramesSent, before + 15);
+}
+
+TEST_F(PerActorMedia, AKeyFrameComesSoonEvenWhenTheRequestFallsIntoABurstOfLoss) {
+    meeting.run(10s);
+    const int before = camera().keyFramesSent;
+    meeting.server.setFaults("bob", {.up = {.loss = 1}});
+    bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+    meeting.run(80ms);
+    meeting.server.setFaults("bob", {});
+    meeting.run(170ms);
+    EXPECT_EQ(camera().keyFramesSent, before + 1);
 }
 
 } // namespace
