@@ -969,7 +969,7 @@ TEST_F(RoomScreens, ARefusedPauseIsShownAndALongOneEndsTheHostsScreen) {
     expectClosingAlert("交流暂停超过15分钟，交流结束", Host.id);
 }
 
-TEST_F(RoomScreens, AHostIsAskedOnceBeforeTheClockRunsMoreThanAnHourEarly) {
+TEST_F(RoomScreens, AHostIsAskedOnceBeforeTheClockRunsMoreThanAnHourFromTheMeetingsTime) {
     const QDateTime farOff({2099, 12, 31}, {18, 26});
     const auto enter = [this](int type, const QDateTime& start) {
         const Ref<Room> room = roomAs(Host);
@@ -1012,7 +1012,8 @@ TEST_F(RoomScreens, AHostIsAskedOnceBeforeTheClockRunsMoreThanAnHourEarly) {
         leaveRunning();
     }
 
-    enter(1, farOff);
+    // One that was never held stays in the list of meetings.
+    enter(1, ServiceClock::now().addDays(-1));
     user.tap("countdownBtn");
     conference.remove(Host.id, MTC_CONF_REASON_OFFLINE);
     user.settle();
@@ -1041,6 +1042,8 @@ TEST_F(RoomScreens, TheVideoOfAGuestHidesNoRequestToSpeakAndClosesWhenTheyLeave)
     EXPECT_TRUE(guest->hears(RespondSpeak, 1));
     conference.remove(Guest.id);
     user.waitUntil([&] { return !user.sees("关闭视频"); }, "the end of the overlay");
+    user.tap("countdownBtn");
+    EXPECT_TRUE(user.sees("开始计时")) << "the finger was on its way to the button that closes the video";
     user.wait(ReactionTime);
 
     guest.reset();

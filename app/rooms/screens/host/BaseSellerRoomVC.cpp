@@ -9,9 +9,9 @@ namespace mirovo {
 
 namespace {
 
-/// Who starts the clock longer before the meeting's time may be in the wrong room: the rows of their meetings look
-/// alike.
-constexpr auto UsualEarliness = 1h;
+/// Who starts the clock further from the meeting's time may be in the wrong room: the rows of their meetings look
+/// alike, and one that was never held stays among them.
+constexpr auto UsualDistance = 1h;
 
 } // namespace
 
@@ -28,7 +28,7 @@ void BaseSellerRoomVC::handleRoomInfo() {
     service().pauseDuration.signal().subscribe(
         bag(), [this](qint64 paused) { _pauseTimeLabel->setText(DateUtil::stringWithSeconds(paused)); });
     service().state.signal().subscribe(bag(), [this] { setupRoomSate(); });
-    service().state.changes().subscribe(bag(), [this] { _rest = MainQueue::after(ReactionTime, [] {}); });
+    service().state.changes().subscribe(bag(), [this] { restClockButton(); });
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit(),
           service().ending.changes().toUnit(), service().onMemberDidJoinSig.toUnit(),
           service().onMemberDidLeaveSig.toUnit(), service().onReceiveMessageSig.toUnit(), service().onSocketIsBackSig)
@@ -64,6 +64,10 @@ void BaseSellerRoomVC::displayTipOfState() {
         displayTip("");
 }
 
+void BaseSellerRoomVC::restClockButton() {
+    _rest = MainQueue::after(ReactionTime, [] {});
+}
+
 void BaseSellerRoomVC::doRoomSate() {
     if (!_rest.isDisposed())
         return;
@@ -84,7 +88,7 @@ void BaseSellerRoomVC::doRoomSate() {
 
 void BaseSellerRoomVC::doStart() {
     const std::chrono::seconds untilStart(ServiceClock::now().secsTo(meeting().start));
-    if (untilStart <= UsualEarliness)
+    if (std::chrono::abs(untilStart) <= UsualDistance)
         return doRoomStateSignal(sellerService().start());
     const QString start = DateUtil::stringWithDate(meeting().start, "MM-dd HH:mm");
     Alert::confirm(AlertTitle, QString("本次交流约在%1，确定现在开始计时吗？").arg(start), "取消", "确定")

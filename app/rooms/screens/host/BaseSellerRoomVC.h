@@ -12,6 +12,9 @@ protected:
 
     SellerRoomService& sellerService() const { return static_cast<SellerRoomService&>(service()); }
     void handleRoomInfo() override;
+    /// For a moment the clock's button ignores taps: they may still be meant for what stood there before, be it the
+    /// same button with another caption.
+    void restClockButton();
 
 private:
     std::shared_ptr<BaseRoomService> makeService() const override {
@@ -25,8 +28,6 @@ private:
     void doRoomStateSignal(const Signal<Unit>& transition);
     void doStopConference();
 
-    /// While it runs, the button ignores taps: they may still be meant for what it did before, and would undo the
-    /// change.
     Disposable _rest;
     Outlet<Button> _countdownBtn{this, "countdownBtn"};
     Outlet<Label> _countdownLabel{this, "countdownLabel"};

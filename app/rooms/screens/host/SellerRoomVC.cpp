@@ -107,6 +107,9 @@ private:
 
     /// Or nobody, for null.
     void watch(const Ref<RoomMember>& guest) {
+        // The button that closes the view lies over the clock's, and the view also closes when the guest leaves.
+        if (!guest && !_frontgroundView->isHidden())
+            restClockButton();
         _frontgroundView->setVisible(!!guest);
         for (const Ref<RoomMember>& shown : _shownGuests)
             shown->stopRender();
