@@ -141,6 +141,9 @@ void BuyerRoomService::setSpeakState(SpeakState speakState) {
 }
 
 BuyerRoomService::Echo BuyerRoomService::requestSpeak() {
+    // The host has just given the floor unasked, and to ask for it would give it back.
+    if (_saidState == SpeakState::Speaking)
+        return Echo::empty();
     setSpeakState(SpeakState::Requested);
     return sayToAll(RoomAction::RequestSpeak);
 }

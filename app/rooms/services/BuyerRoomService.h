@@ -17,6 +17,7 @@ public:
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
 
     // These go out at the call.
+    /// Does nothing for whoever has the floor.
     Echo requestSpeak();
     Echo endSpeak();
     /// Without a word to the others.

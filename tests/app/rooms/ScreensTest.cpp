@@ -452,6 +452,24 @@ TEST_F(RoomScreens, AFloorIsNotGivenBackByWhoMeantToAskForIt) {
     EXPECT_TRUE(user.sees("结束发言"));
 }
 
+TEST_F(RoomScreens, AFloorIsNotGivenBackBeforeTheButtonTellsOfIt) {
+    openAsGuest();
+    XKSocketManager manager;
+    RoomSocket host(manager, MeetingSlotId, Host.id);
+    valueOf(host.loginSocket());
+    const auto isHeard = [this] { return conference.members[Guest.id].sending == MTC_CONF_MEDIA_AUDIO; };
+    socket.misbehave({.holdsEchoes = true});
+    (void)host.sayTo(service(RoomService::Role::Buyer)->myself()->socketIds.back(), RespondSpeak, 1);
+    user.waitUntil(isHeard, "the floor");
+    EXPECT_TRUE(user.sees("举手发言"));
+    user.tap("handleBtn");
+    EXPECT_TRUE(isHeard());
+    socket.misbehave({});
+    user.waitUntil([&] { return user.sees("结束发言"); }, "the echo");
+    user.settle();
+    EXPECT_TRUE(user.sees("结束发言"));
+}
+
 TEST_F(RoomScreens, AHandIsRaisedOnceHoweverLateTheRoomAnswers) {
     const auto host = openAsGuest();
     socket.misbehave({.holdsEchoes = true});
