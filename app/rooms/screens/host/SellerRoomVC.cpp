@@ -34,6 +34,11 @@ private:
         }
         setupRoomMembersInfo();
         sellerService().watchedGuest.signal().subscribe(bag(), [this](const Ref<RoomMember>& guest) { watch(guest); });
+        service().onMemberWillLeaveSig.subscribe(bag(), [this](const Ref<RoomMember>& guest) {
+            // Their video closes by itself, and its button lies over the clock's.
+            if (guest == sellerService().watchedGuest())
+                restClockButton();
+        });
 
         ModelCenter::sharedCenter().agreeSignal.subscribe(
             bag(), [this](const QString& userId) { (void)sellerService().agreeSpeakFor(service().member(userId)); });
@@ -107,9 +112,6 @@ private:
 
     /// Or nobody, for null.
     void watch(const Ref<RoomMember>& guest) {
-        // The button that closes the view lies over the clock's, and the view also closes when the guest leaves.
-        if (!guest && !_frontgroundView->isHidden())
-            restClockButton();
         _frontgroundView->setVisible(!!guest);
         for (const Ref<RoomMember>& shown : _shownGuests)
             shown->stopRender();
