@@ -35,13 +35,14 @@ void InfoVC::viewDidLoad() {
     _shareBtn = &navigationBar().addRightButton({}, "icn_share", [this] { share(); });
     // The answer to a tap on "follow" may come only after the page has been left and opened anew.
     fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] {
-        User::userDetailWithToUserId(_userId).subscribe(bag(), [this](const Ref<User>& user) { setUser(user); });
+        _refresh = User::userDetailWithToUserId(_userId).listen([this](const Ref<User>& user) { setUser(user); });
     });
     ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().subscribe(bag(), [this] { followLogin(); });
 }
 
 void InfoVC::followLogin() {
     // Whom the last user followed says nothing about the next one.
+    _refresh.dispose();
     if (_user)
         _user->ifFocus = Number();
     updateControls();
@@ -140,6 +141,8 @@ StatusBarStyle InfoVC::preferredStatusBarStyle() const {
 }
 
 void InfoVC::toggleFollow() {
+    // It would still tell of the state before.
+    _refresh.dispose();
     submit(_user->ifFocus().toBool() ? _user->unFollowUserWithId(_userId) : _user->followUserWithId(_userId), [this] {
         ModelCenter::sharedCenter().refreshList.execute();
         updateControls();

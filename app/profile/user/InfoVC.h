@@ -44,6 +44,7 @@ private:
     Refs<Topic> _topics;
     bool _isBarOpaque = true;
     Disposable _load;
+    Disposable _refresh;
 };
 
 } // namespace mirovo

@@ -516,6 +516,22 @@ TEST_F(Profile, AHostsPageStandsWithoutItsTopicsAndTellsOnlyOfAFollowThatWasMade
     EXPECT_EQ(alert(), "取消关注成功/");
 }
 
+TEST_F(Profile, AFollowIsToldAsWhatItWasThoughTheLookAfterTheLastOneComesLate) {
+    constexpr auto FollowPath = "api/fans/focus_user";
+    go(route::UserPage{Host.id});
+    whileHeld("api/user/view", [&] {
+        user.tap("已关注");
+        user.waitUntil([&] { return user.question().has_value(); }, "the answer");
+        user.answer("好的");
+        service.misbehave(FollowPath, Fault::hold());
+        user.tap("关注");
+        user.waitUntil([&] { return !service.requests(FollowPath).empty(); }, "the change");
+        EXPECT_EQ(requestsInFlight(), 1);
+    });
+    EXPECT_EQ(alert(), "关注成功/");
+    EXPECT_TRUE(user.sees("已关注"));
+}
+
 TEST_F(Profile, AHostsPageShowsWhomTheNextUserFollows) {
     go(route::UserPage{Host.id});
     EXPECT_TRUE(user.sees("已关注"));
