@@ -85,6 +85,8 @@ void Errands::goHome() {
         if (steps == LongestWayHome)
             fail("no way home");
         const QString place = Scene(_window).place;
+        // A question that has come unasked takes no tap at first.
+        _hand.pass(ReactionTime);
         stepHomewards(std::exchange(lastPlace, place) == place && _dice.oneIn(3));
         awaitRest();
     }
