@@ -2,6 +2,7 @@
 
 #include "app/data/ModelCenter.h"
 #include "app/data/Service.h"
+#include "app/rooms/model/RoomErrors.h"
 #include "app/shell/launch/UnreadCounts.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/platform/Device.h"
@@ -17,11 +18,19 @@ namespace {
 constexpr auto ShortestPause = 20s;
 /// Without a network.
 constexpr auto LongestPause = 5min;
+/// For a notice of one sentence.
+constexpr auto ReadingTime = 5s;
 
 /// Nobody has asked for the question that has just come, and a finger may be on its way to what it lies over.
 void dropTapsOnTheWay() {
     if (const Question* question = Question::current())
         ignoreNextTaps(*question, ReactionTime);
+}
+
+/// The notice that the host is on the way, if it shows.
+Question* noticeToWait() {
+    Question* const front = Question::current();
+    return front && front->texts().message == roomError::HostOnTheWay ? front : nullptr;
 }
 
 } // namespace
@@ -36,16 +45,21 @@ void DesktopPushService::registerChannel(const std::optional<LaunchOptions>&, co
 void DesktopPushService::look() {
     if (!ModelCenter::sharedCenter().loginUser())
         return;
+    Question* const notice = noticeToWait();
+    if (!notice)
+        _noticeSince = MainQueue::steadyNow();
     if (CurrentMeeting::shared().hasEntered())
         return forget();
     const bool hasNews = _unread > _known;
     const bool isDue = _request.isDisposed() && MainQueue::steadyNow() >= _nextRequest;
     const bool isUserHere = Device::shared().state() == Device::State::Active;
+    // Whoever is told so may wait without a tap, and then the host's call has to take the notice away.
+    const bool isWaiting = notice && MainQueue::steadyNow() - _noticeSince >= ReadingTime;
     // Nor is the service asked then: it may answer that the login has expired, which the user would be told at once.
-    if (!(hasNews || isDue) || (isUserHere && !keyWindow().isInterruptible()))
+    if (!(hasNews || isDue) || (isUserHere && !isWaiting && !keyWindow().isInterruptible()))
         return;
     if (hasNews && isUserHere)
-        deliver();
+        isWaiting ? notice->cancel() : deliver();
     else if (isDue)
         ask();
 }

@@ -191,7 +191,7 @@ void BaseRoomVC::handleErrorCode(const Error& error) {
     if (roomError::isOfEntering(error))
         quitFromRoom("网络不稳定，请稍后再试～");
     else if (error.code == roomError::NoConference)
-        quitFromRoom("稍等一下，Tavren正在路上～");
+        quitFromRoom(roomError::HostOnTheWay);
     else if (service().room())
         Alert::show(AlertTitle, text, "好的");
     else // A host whom the service has refused would wait in an empty room.

@@ -14,8 +14,8 @@ TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLoginAndCalledL
     farSide.cloud.misbehave("login1", peers::CloudFault::hold());
     guest.start();
     enterTheRoom(guest);
+    // A guest who takes that by the word doesn't tap, and is called all the same.
     guest.awaitText("稍等一下，Tavren正在路上～");
-    guest.answer("好的");
     farSide.cloud.behave();
     EXPECT_GT(farSide.cloud.release(), 0) << "it had ended before";
     bothEnterAndTheHostStarts();
