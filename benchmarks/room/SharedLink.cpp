@@ -17,7 +17,7 @@ constexpr auto Transfer = 20s;
 constexpr auto Tick = 10ms;
 /// The goals, in percent. The figures vary from run to run by a quarter.
 constexpr double MostConcealed = 9;
-constexpr double MostFrozen = 40;
+constexpr double MostFrozen = 50;
 constexpr double Percent = Rounds * std::chrono::milliseconds(Transfer).count() / 100.;
 
 /// One member's picture, as the other sees it.

@@ -20,7 +20,10 @@ constexpr int64_t StandingForMs = 150;
 constexpr double MuchLess = 0.7;
 /// Than the least that has arrived since then.
 constexpr double MuchMore = 2;
-/// Somebody else's transfer may end at any time.
+/// So many times what arrived then is tried beside somebody else's transfer. With less, the picture needlessly gives up
+/// its size on a wide link; with twice as much it stands longer on a narrow one.
+constexpr double BesideOthers = 1.25;
+/// That transfer may end at any time.
 constexpr int64_t OthersQueueMs = 10'000;
 constexpr int HeavyLossPercent = 20;
 /// Between these a loss may be the link's own.
@@ -148,8 +151,9 @@ void RateLimit::followQueue(QueueKind kind, uint32_t belowArriving) {
         return;
     case QueueKind::Others:
         _sinceQueueOfOthers.emplace();
-        // Before, the link may never have been full. Beside the other transfer it carries no more than arrived then.
-        _queue->rateBefore = std::max(_rate, std::min(_queue->rateBefore, uint32_t(_queue->belowArriving / Fall)));
+        // Before, the link may never have been full.
+        _queue->rateBefore =
+            std::max(_rate, std::min(_queue->rateBefore, uint32_t(BesideOthers * _queue->belowArriving / Fall)));
         return takeBackFall();
     case QueueKind::LongerWay:
         forgetDelays();
