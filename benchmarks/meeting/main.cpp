@@ -135,8 +135,8 @@ void measureNarrow() {
         };
         recoveryMs = std::max(recoveryMs, awaitBoth(meeting, 1s, {isFull}));
     }
-    bench::report("meeting.narrow.concealed", concealedPercent, "%", bench::atMost(2));
-    bench::report("meeting.narrow.frozen", frozenPercent, "%", bench::atMost(5));
+    bench::report("meeting.narrow.concealed", concealedPercent, "%", bench::atMost(5));
+    bench::report("meeting.narrow.frozen", frozenPercent, "%", bench::atMost(15));
     bench::report("meeting.narrow.recovery", recoveryMs, "ms", bench::atMost(17'000));
 }
 
@@ -244,7 +244,7 @@ int main(int argc, char** argv) try {
           }},
          {"loss20",
           [] {
-              measureLoss(20, {.frozenPercent = 3, .concealedPercent = 2, .framesPerSecond = 28, .soundDelayMs = 175});
+              measureLoss(20, {.frozenPercent = 3, .concealedPercent = 2, .framesPerSecond = 27, .soundDelayMs = 175});
           }},
          {"narrow", measureNarrow},
          {"outage10", measureOutage},

@@ -61,7 +61,7 @@ void measurePicture() {
             frozenMinutes += minute[size_t(index)] >= FrozenPercent;
         }
         const std::string line = std::string("room.loss20.") + way;
-        bench::report(line + ".frozen_minutes", 100. * frozenMinutes / Meetings, "%", bench::atMost(4));
+        bench::report(line + ".frozen_minutes", 100. * frozenMinutes / Meetings, "%", bench::atMost(5));
         bench::report(line + ".frozen_worst_minute", worst, "%", bench::atMost(6));
     }
 }

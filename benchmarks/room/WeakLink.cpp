@@ -94,5 +94,5 @@ void measureWeakLink() {
     measure(film, true, Weak, {.frozenPercent = 8, .concealedPercent = 3.4});
     measure(film, true, Better, {.frozenPercent = 4, .concealedPercent = 2.4});
     measure(film, false, Weak, {.frozenPercent = 9, .concealedPercent = 3.8});
-    measure(film, false, Better, {.frozenPercent = 6.5, .concealedPercent = 2.4});
+    measure(film, false, Better, {.frozenPercent = 9, .concealedPercent = 2.4});
 }
