@@ -35,19 +35,18 @@ bool Feed::grant(Layer layer) {
 }
 
 bool Feed::passes(const rtc::qod::QodHeader& packet) {
-    const int spatial = packet.flagByte >> 2 & 3;
-    const int sendersHighest = packet.flagByte >> 4 & 3;
+    const rtc::qod::LayerFlags flags(packet.flagByte);
     if (_granted.level == 0)
         return false;
 
-    const bool isForwarded = _forwarded.level > 0 && spatial == _forwarded.spatial;
+    const bool isForwarded = _forwarded.level > 0 && flags.spatial == _forwarded.spatial;
     if (!isForwarded) {
-        if (spatial != std::min(_granted.spatial, sendersHighest))
+        if (flags.spatial != std::min(_granted.spatial, flags.highestSpatial))
             return false;
-        _wantsKeyFrame = !isOfKeyFrame(packet);
+        _wantsKeyFrame = !flags.isSwitchingPoint;
         if (_wantsKeyFrame)
             return false;
-        _forwarded = {spatial, _granted.level};
+        _forwarded = {flags.spatial, _granted.level};
     }
     // More frames begin at one of the lowest level, since a frame may refer to those before it.
     if (_granted.level < _forwarded.level || packet.layerId <= 1)

@@ -42,7 +42,7 @@ void Forwarder::forward(Member& from, const QodHeaderInfo& header, rtc::ByteSpan
     const std::string& pictureId = header.type == PacketType::Screen ? _room.id : from.id;
     if (isAudio ? !from.sendsAudio() || !from.isNewSound(payload) : !isVideo || senderOf(pictureId) != &from)
         return;
-    if (isVideo && isOfKeyFrame(header))
+    if (isVideo && LayerFlags(header.flagByte).isSwitchingPoint)
         from.source(VideoKind(header.type)).sinceKeyFrameWanted.reset();
 
     for (auto& [id, to] : _room.members) {

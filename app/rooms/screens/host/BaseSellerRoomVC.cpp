@@ -65,12 +65,11 @@ void BaseSellerRoomVC::displayTipOfState() {
 }
 
 void BaseSellerRoomVC::restClockButton() {
-    _rest = MainQueue::after(ReactionTime, [] {});
+    dropStaleTaps(*_countdownBtn);
+    ignoreNextTaps(*_countdownBtn, ReactionTime);
 }
 
 void BaseSellerRoomVC::doRoomSate() {
-    if (!_rest.isDisposed())
-        return;
     switch (service().state()) {
     case RoomState::Idle:
         return doStart();

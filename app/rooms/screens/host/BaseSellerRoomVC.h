@@ -28,7 +28,6 @@ private:
     void doRoomStateSignal(const Signal<Unit>& transition);
     void doStopConference();
 
-    Disposable _rest;
     Outlet<Button> _countdownBtn{this, "countdownBtn"};
     Outlet<Label> _countdownLabel{this, "countdownLabel"};
     Outlet<Label> _pauseTimeLabel{this, "pauseTimeLabel"};

@@ -13,11 +13,6 @@ constexpr Ms LongestWait = 400;
 /// The session's turns are so far apart; what has become due between them is made up for.
 constexpr Ms Turn = 30;
 
-/// The highest spatial layer that is being sent.
-int highestLayer(const QodHeader& picture) {
-    return picture.flagByte >> 4 & 3;
-}
-
 } // namespace
 
 bool PicturePacer::keeps(const QodHeader& header, ByteSpan payload, uint32_t limit, Ms now) {
@@ -43,7 +38,8 @@ std::optional<PicturePacer::Packet> PicturePacer::takeDue(uint32_t limit, Ms now
 void PicturePacer::dropWaiting() {
     const auto isSmaller = [&](const Packet& packet) {
         const QodHeader& first = _waiting.front().header;
-        return packet.header.type == first.type && highestLayer(packet.header) < highestLayer(first);
+        return packet.header.type == first.type &&
+               LayerFlags(packet.header.flagByte).highestSpatial < LayerFlags(first.flagByte).highestSpatial;
     };
     const auto kept = std::ranges::find_if(_waiting, isSmaller);
     std::for_each(_waiting.begin(), kept, [&](const Packet& packet) { _waitingBytes -= packet.payload.size(); });

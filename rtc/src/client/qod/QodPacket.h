@@ -30,10 +30,17 @@ struct QodHeader {
     uint16_t seq = 0;
 };
 
-/// Whether the packet of a picture belongs to a key frame.
-inline bool isOfKeyFrame(const QodHeader& packet) {
-    return packet.flagByte & 0x40;
-}
+/// The bits of a video packet's flag byte that say which layer it is.
+struct LayerFlags {
+    explicit LayerFlags(uint8_t flagByte)
+        : spatial(flagByte >> 2 & 3), highestSpatial(flagByte >> 4 & 3), isSwitchingPoint(flagByte & 0x40) {}
+
+    int spatial;
+    /// Of those that the sender encodes.
+    int highestSpatial;
+    /// It belongs to a key frame.
+    bool isSwitchingPoint;
+};
 
 struct QodHeaderInfo : QodHeader {
     /// What the header announces, or else all that follows it.

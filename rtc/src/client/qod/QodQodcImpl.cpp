@@ -172,7 +172,7 @@ void QodQodcImpl::State::onNewPacket(const QodHeaderInfo& header, Ms now) {
     jamDetector.onPacket(wrappingDistance(static_cast<uint32_t>(wallMs()), header.sendTime), now);
     if (jamDetector.fullSince())
         statistics.noteFullQueue();
-    if (isOfKeyFrame(header))
+    if (LayerFlags(header.flagByte).isSwitchingPoint)
         std::erase_if(keyFrameRequestCopies, [&](const auto& copy) {
             return copy.second.streamType == header.type && copy.second.targetIndex == header.senderIndex;
         });

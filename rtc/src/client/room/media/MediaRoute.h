@@ -9,16 +9,7 @@ class QodQodcImpl;
 
 namespace vyx {
 
-/// The bits of a video packet's flag byte that say which layer it is.
-struct LayerFlags {
-    explicit LayerFlags(uint8_t flagByte)
-        : spatial(flagByte >> 2 & 3), highestSpatial(flagByte >> 4 & 3), isSwitchingPoint(flagByte & 0x40) {}
-
-    int spatial;
-    /// Of those that the sender encodes.
-    int highestSpatial;
-    bool isSwitchingPoint;
-};
+using rtc::qod::LayerFlags;
 
 /// The figures of one media session. Rates are in bit/s.
 struct LinkStatistics {
