@@ -11,9 +11,20 @@ namespace {
 
 constexpr auto RouteInterval = 1s;
 
+/// All managers, as its children. It goes, and their threads with them, just before the application takes down TLS:
+/// a connection that is still closing then would crash.
+QObject* parentOfManagers() {
+    static QPointer<QObject> parent;
+    if (!parent) {
+        parent = new QObject;
+        qAddPostRoutine([] { delete parent; });
+    }
+    return parent;
+}
+
 Connections::Manager makeManager() {
     static const auto cookies = makeSharedObject<QNetworkCookieJar>();
-    const Connections::Manager manager = makeSharedObject<QNetworkAccessManager>();
+    const Connections::Manager manager = makeSharedObject<QNetworkAccessManager>(parentOfManagers());
     // It takes the jar for its own.
     manager->setCookieJar(cookies.get());
     cookies->setParent(QCoreApplication::instance());

@@ -12,6 +12,19 @@ class FreshHome : public testing::EmptyTestEventListener {
     std::optional<support::TempDir> _home;
 };
 
+bool hasWarned = false;
+
+/// Ends the application. What Qt complains of meanwhile has outlived it, and may crash a user's app as that closes.
+bool endsWithoutWarnings(std::optional<QApplication>& application) {
+    static QtMessageHandler usual;
+    usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& line) {
+        hasWarned |= type != QtDebugMsg && type != QtInfoMsg;
+        usual(type, context, line);
+    });
+    application.reset();
+    return !hasWarned;
+}
+
 } // namespace
 
 /// Every test of the app runs in a Qt application without a display, and with a home folder of its own.
@@ -27,6 +40,7 @@ int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_LOGGING_RULES"))
         qputenv("QT_LOGGING_RULES", "mirovo.http.info=false");
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    return RUN_ALL_TESTS();
+    std::optional<QApplication> application(std::in_place, argc, argv);
+    const int result = RUN_ALL_TESTS();
+    return endsWithoutWarnings(application) ? result : 1;
 }

@@ -1,5 +1,6 @@
 #include "peers/link/ClientLink.h"
 #include "tests/rtc/Common/net/NetFixture.h"
+#include "tests/support/Program.h"
 
 namespace Common {
 namespace {
@@ -23,7 +24,8 @@ struct Link : NetTest {
         }
     }
 
-    End server = listen("udp");
+    // Free for TCP too, which a port that the system gives out needn't be.
+    End server = listen("udp", Recorder::Keep, Loopback, support::freeUdpPortPair());
     const End echo = listen("tcp", Recorder::Echo, Loopback, portOf(server.sender));
     peers::ClientLink link{{{.protocol = "udp", .host = Loopback, .port = portOf(server.sender), .options = {}}}};
     const End udp = open("udp");
