@@ -5,6 +5,7 @@
 #include "app/ui/overlays/Alert.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QWindow>
 
 #include <stdexcept>
@@ -136,7 +137,9 @@ void Window::setBottomInset(int inset) {
 }
 
 bool Window::isInterruptible() const {
-    return _screens.size() == 1 && !_screens.front()->holdsUnsavedChanges() && !frontOverlay();
+    const auto* field = qobject_cast<QLineEdit*>(focusWidget());
+    const bool isTyping = field && !field->text().isEmpty();
+    return _screens.size() == 1 && !_screens.front()->holdsUnsavedChanges() && !frontOverlay() && !isTyping;
 }
 
 int Window::bottomInsetOf(const ScreenPage& page) const {

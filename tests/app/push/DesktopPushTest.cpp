@@ -104,13 +104,23 @@ TEST_F(DesktopPush, WaitsUntilTheUserCanBeInterrupted) {
     user.type("enteringTextView", "");
     EXPECT_TRUE(isToldOnce());
 
+    TextField search(&window.visibleViewController()->view());
+    search.setText("林");
+    search.show();
+    search.setFocus();
     setUnread(2);
+    pass(1min);
+    EXPECT_FALSE(user.question());
+    search.clearFocus();
+    EXPECT_TRUE(isToldOnce());
+
+    setUnread(3);
     Alert::show("温馨提示", "别的事", "好的");
     pass(1min);
     user.answer("好的");
     EXPECT_TRUE(isToldOnce());
 
-    setUnread(3);
+    setUnread(4);
     center.needLoginSignal.send(window.visibleViewController().get());
     pass(1min);
     EXPECT_FALSE(user.question());
