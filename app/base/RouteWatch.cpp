@@ -15,9 +15,9 @@ Signal<QList<QHostAddress>> addressesOf(const QString& host) {
         // Qt would look up the name of an address.
         if (const QHostAddress address(host); !address.isNull())
             return sink.succeed({address});
-        const int lookup = QHostInfo::lookupHost(host, QCoreApplication::instance(),
-                                                 [sink](const QHostInfo& server) { sink.succeed(server.addresses()); });
-        sink.onDispose([lookup] { QHostInfo::abortHostLookup(lookup); });
+        // Qt never frees the function of a lookup that is aborted, so one that is given up runs on without an effect.
+        QHostInfo::lookupHost(host, QCoreApplication::instance(),
+                              [sink](const QHostInfo& server) { sink.succeed(server.addresses()); });
     });
 }
 

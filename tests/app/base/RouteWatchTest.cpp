@@ -1,8 +1,7 @@
 #include "app/base/RouteWatch.h"
+#include "tests/app/support/Await.h"
 #include "tests/support/OwnNetwork.h"
 #include "tests/support/Program.h"
-
-#include <gtest/gtest.h>
 
 namespace mirovo {
 namespace {
@@ -32,6 +31,14 @@ TEST_F(Route, ChangesWhenAConnectionMayHaveLostItsWay) {
         EXPECT_EQ(watch.look(), change) << command;
         EXPECT_EQ(watch.look(), None) << command;
     }
+}
+
+/// What it leaves behind, the address sanitizer finds.
+TEST_F(Route, AQuestionForAddressesCanBeGivenUp) {
+    setHost("service.test", {"192.0.2.9"});
+    for (int i = 0; i < 9; ++i)
+        addressesOf("service.test").listen([] { ADD_FAILURE(); }).dispose();
+    EXPECT_EQ(support::valueOf(addressesOf("service.test")), QList{QHostAddress("192.0.2.9")});
 }
 
 } // namespace
