@@ -39,6 +39,8 @@ void DesktopPushService::registerChannel(const std::optional<LaunchOptions>&, co
     ModelCenter& center = ModelCenter::sharedCenter();
     center.followLoginUser().subscribe(_bag, [this] { forget(); });
     center.unreadMessagesSignal.subscribe(_bag, [this](int unread) { follow(unread); });
+    // The meetings have just been looked at, and an answer that is on its way would show the red dots again.
+    center.readRedDotSignal.filter([](bool isRead) { return isRead; }).subscribe(_bag, [this] { _request.dispose(); });
     MainQueue::every(_bag, 1s, [this] { look(); });
 }
 
@@ -55,12 +57,16 @@ void DesktopPushService::look() {
     const bool isUserHere = Device::shared().state() == Device::State::Active;
     // Whoever is told so may wait without a tap, and then the host's call has to take the notice away.
     const bool isWaiting = notice && MainQueue::steadyNow() - _noticeSince >= ReadingTime;
-    // Nor is the service asked then: it may answer that the login has expired, which the user would be told at once.
-    if (!(hasNews || isDue) || (isUserHere && !isWaiting && !keyWindow().isInterruptible()))
+    if (hasNews && isUserHere) {
+        if (isWaiting)
+            notice->cancel();
+        else if (keyWindow().isInterruptible())
+            deliver();
         return;
-    if (hasNews && isUserHere)
-        isWaiting ? notice->cancel() : deliver();
-    else if (isDue)
+    }
+    // An answer may be that the login has expired, which the user would be told at once. Under the notice that matters
+    // less than a first count that comes after the host's call, and would take it for old.
+    if (isDue && (!isUserHere || notice || keyWindow().isInterruptible()))
         ask();
 }
 

@@ -2,10 +2,10 @@
 
 #include "app/ui/containers/ContainerController.h"
 #include "app/ui/containers/ScreenPage.h"
+#include "app/ui/controls/TextField.h"
 #include "app/ui/overlays/Alert.h"
 
 #include <QApplication>
-#include <QLineEdit>
 #include <QWindow>
 
 #include <stdexcept>
@@ -137,8 +137,8 @@ void Window::setBottomInset(int inset) {
 }
 
 bool Window::isInterruptible() const {
-    const auto* field = qobject_cast<QLineEdit*>(focusWidget());
-    const bool isTyping = field && !field->text().isEmpty();
+    const auto* field = dynamic_cast<const TextField*>(focusWidget());
+    const bool isTyping = field && field->isTyping();
     return _screens.size() == 1 && !_screens.front()->holdsUnsavedChanges() && !frontOverlay() && !isTyping;
 }
 

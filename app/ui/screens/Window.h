@@ -43,7 +43,7 @@ public:
     void setShift(int y) { _stage->move(0, y); }
 
     /// Whether something may come unasked now: nothing is presented, no overlay waits for the user or for an answer,
-    /// no screen holds unsaved changes, and the keyboard is in no field that has a text.
+    /// no screen holds unsaved changes, and nobody is typing.
     bool isInterruptible() const;
 
     /// Does what a tap on the back button of the screen in front would do, if that button can be reached. A screen

@@ -1,4 +1,5 @@
 #include "app/main/program/DesktopPushService.h"
+#include "app/rooms/model/RoomErrors.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "tests/app/launch/AppTest.h"
 
@@ -105,14 +106,21 @@ TEST_F(DesktopPush, WaitsUntilTheUserCanBeInterrupted) {
     EXPECT_TRUE(isToldOnce());
 
     TextField search(&window.visibleViewController()->view());
-    search.setText("林");
     search.show();
     search.setFocus();
     setUnread(2);
-    pass(1min);
+    const auto compose = [&search](const QString& unfinished, const QString& word) {
+        QInputMethodEvent input(unfinished, {});
+        input.setCommitString(word);
+        QCoreApplication::sendEvent(&search, &input);
+    };
+    for (int keys = 0; keys < 60; ++keys) {
+        compose("lin", "");
+        user.wait(1s);
+    }
     EXPECT_FALSE(user.question());
-    search.clearFocus();
-    EXPECT_TRUE(isToldOnce());
+    compose("", "林");
+    EXPECT_TRUE(isToldOnce()) << "the keyboard stays in the field of whoever reads what was found";
 
     setUnread(3);
     Alert::show("温馨提示", "别的事", "好的");
@@ -148,6 +156,31 @@ TEST_F(DesktopPush, LeavesAMeetingAloneButNotWhoeverCameTooEarly) {
     setUnread(2);
     CurrentMeeting::shared().drop();
     EXPECT_TRUE(isToldOnce());
+
+    // Both were thrown out, and the guest is back first, but only by seconds.
+    visit(true);
+    meeting->isInRoom = false;
+    Alert::show("温馨提示", roomError::HostOnTheWay, "好的");
+    user.wait(2s);
+    setUnread(3);
+    user.wait(5s);
+    EXPECT_TRUE(isToldOnce());
+}
+
+TEST_F(DesktopPush, ShowsNoRedDotForMeetingsThatWereLookedAtBeforeTheAnswerCame) {
+    launchWithUnread(0);
+    const support::Recorder dots(center.readRedDotSignal);
+    Fault late = Fault::payload({{"count", 0}, {"count_buy", 1}});
+    late.holds = true;
+    service.misbehave(UnreadPath, late);
+    user.setWaitsForNetwork(false);
+    user.wait(20s);
+    user.waitUntil([this] { return !service.requests(UnreadPath).empty(); }, "the question");
+    center.readRedDotSignal.send(true);
+    service.release();
+    user.setWaitsForNetwork(true);
+    user.settle();
+    EXPECT_THAT(dots.values, ElementsAre(true));
 }
 
 TEST_F(DesktopPush, AsksSeldomWithoutANetworkAndNeverWithoutALogin) {
