@@ -141,9 +141,12 @@ void BuyerRoomService::setSpeakState(SpeakState speakState) {
 }
 
 BuyerRoomService::Echo BuyerRoomService::requestSpeak() {
-    // The host has just given the floor unasked, and to ask for it would give it back.
-    if (_saidState == SpeakState::Speaking)
+    // The host has just given the floor unasked, and to ask for it would give it back. But whoever learns of it only by
+    // this tap, since the echo is late or lost, must be able to close their microphone by the next.
+    if (_saidState == SpeakState::Speaking) {
+        myself()->speakState = SpeakState::Speaking;
         return Echo::empty();
+    }
     setSpeakState(SpeakState::Requested);
     return sayToAll(RoomAction::RequestSpeak);
 }

@@ -17,7 +17,7 @@ public:
     explicit BuyerRoomService(Options options = {}, XKSocketManager& socketManager = XKSocketManager::sharedInstance());
 
     // These go out at the call.
-    /// Does nothing for whoever has the floor.
+    /// Whoever has the floor already only sees that they do.
     Echo requestSpeak();
     Echo endSpeak();
     /// Without a word to the others.

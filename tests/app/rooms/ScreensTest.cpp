@@ -452,7 +452,7 @@ TEST_F(RoomScreens, AFloorIsNotGivenBackByWhoMeantToAskForIt) {
     EXPECT_TRUE(user.sees("结束发言"));
 }
 
-TEST_F(RoomScreens, AFloorIsNotGivenBackBeforeTheButtonTellsOfIt) {
+TEST_F(RoomScreens, AFloorIsNotGivenBackBeforeTheButtonTellsOfItAndCanBeThenHoweverLateTheRoomAnswers) {
     openAsGuest();
     XKSocketManager manager;
     RoomSocket host(manager, MeetingSlotId, Host.id);
@@ -464,10 +464,12 @@ TEST_F(RoomScreens, AFloorIsNotGivenBackBeforeTheButtonTellsOfIt) {
     EXPECT_TRUE(user.sees("举手发言"));
     user.tap("handleBtn");
     EXPECT_TRUE(isHeard());
-    socket.misbehave({});
-    user.waitUntil([&] { return user.sees("结束发言"); }, "the echo");
-    user.settle();
     EXPECT_TRUE(user.sees("结束发言"));
+    user.wait(ReactionTime);
+    user.tap("handleBtn");
+    EXPECT_FALSE(isHeard());
+    socket.misbehave({});
+    user.waitUntil([&] { return user.sees("举手发言"); }, "the echoes");
 }
 
 TEST_F(RoomScreens, AHandIsRaisedOnceHoweverLateTheRoomAnswers) {
