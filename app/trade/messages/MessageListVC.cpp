@@ -34,6 +34,11 @@ private:
         Page known;
         std::ranges::copy_if(page, std::back_inserter(known), hasRow);
         PagedListVC::handleDataWithList(known, number);
+        const Row top = dataSource()->objectAtIndexPath({0, 0});
+        const QString newest = top ? top->info<Ref<Message>>()->messageId() : QString();
+        // It has pushed the others down, and a tap that was on its way would accept the wrong request.
+        if (const QString last = std::exchange(_newest, newest); !last.isEmpty() && last != newest)
+            ignoreNextTaps(*tableView, ReactionTime);
     }
 
     void viewDidLoad() override {
@@ -50,6 +55,9 @@ private:
         });
         reloadOnReturn();
     }
+
+    /// The id of the message at the top.
+    QString _newest;
 };
 
 MIROVO_REGISTER(MessageListVC);

@@ -4,6 +4,7 @@
 #include "app/data/Room.h"
 #include "app/data/Schedule.h"
 #include "app/data/Topic.h"
+#include "app/data/api/XKNetworkManager.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/platform/Device.h"
 #include "tests/app/market/MarketTest.h"
@@ -383,9 +384,8 @@ class Messages : public MarketTest {
 protected:
     Messages() {
         become(Guest);
-        const QString day = formatDate(MainQueue::now().addDays(5), "yyyy-MM-dd HH:mm:ss");
         for (int number = 1; number <= 25; ++number)
-            support::valueOf(Topic::bookTopicWithId(TopicId, Host.id, "转行", 10, day, 30, remarks(number)));
+            request(number);
         become(Host);
         openMine("我的消息");
         user.scrollTo(remarks(5));
@@ -394,6 +394,10 @@ protected:
     }
 
     static QString remarks(int number) { return QString("第%1个问题").arg(number); }
+    static void request(int number) {
+        const QString day = formatDate(MainQueue::now().addDays(5), "yyyy-MM-dd HH:mm:ss");
+        support::valueOf(Topic::bookTopicWithId(TopicId, Host.id, "转行", 10, day, 30, remarks(number)));
+    }
 
     QStringList inSight;
 };
@@ -425,6 +429,27 @@ TEST_F(Messages, AreAllLoadedAnewWhereTheyAreForWhoeverComesBackAfterLong) {
         EXPECT_TRUE(user.sees(remarks(5)));
         EXPECT_EQ(service.requests(MessagesPath).size(), 3u);
     }
+}
+
+TEST_F(Messages, AreNotAnsweredByATapThatWasOnItsWayWhenANewOneCameAbove) {
+    constexpr auto AnswerPath = "api/topic/bespass";
+    user.scrollBy(-10000);
+    const QWidget& newest = user.find("接受");
+    const QPoint button = newest.mapTo(&window, newest.rect().center());
+    Device::shared().state = Device::State::Background;
+    XKNetworkManager& client = XKNetworkManager::sharedInstance();
+    const auto host = client.credentials();
+    client.setCredentials({Guest.id, service.issueToken(Guest)});
+    request(26);
+    client.setCredentials(host);
+    Device::shared().state = Device::State::Active;
+    user.settle();
+    EXPECT_TRUE(user.sees(remarks(26)));
+    user.tapAt(button);
+    EXPECT_THAT(service.requests(AnswerPath), IsEmpty());
+    user.wait(ReactionTime);
+    user.tapAt(button);
+    EXPECT_EQ(service.requests(AnswerPath).size(), 1u);
 }
 
 TEST_F(Messages, StayWhereTheyAreWhenOneIsAnswered) {
