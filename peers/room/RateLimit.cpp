@@ -23,7 +23,9 @@ constexpr double MuchMore = 2;
 /// So many times what arrived then is tried beside somebody else's transfer. With less, the picture needlessly gives up
 /// its size on a wide link; with twice as much it stands longer on a narrow one.
 constexpr double BesideOthers = 1.25;
-/// That transfer may end at any time.
+/// Less, as of sound or a small picture, doesn't tell what the link carries.
+constexpr uint32_t Telling = 250'000;
+/// Somebody else's transfer may end at any time.
 constexpr int64_t OthersQueueMs = 10'000;
 constexpr int HeavyLossPercent = 20;
 /// Between these a loss may be the link's own.
@@ -152,8 +154,8 @@ void RateLimit::followQueue(QueueKind kind, uint32_t belowArriving) {
     case QueueKind::Others:
         _sinceQueueOfOthers.emplace();
         // Before, the link may never have been full.
-        _queue->rateBefore =
-            std::max(_rate, std::min(_queue->rateBefore, uint32_t(BesideOthers * _queue->belowArriving / Fall)));
+        if (const double arrived = _queue->belowArriving / Fall; arrived >= Telling)
+            _queue->rateBefore = std::max(_rate, std::min(_queue->rateBefore, uint32_t(BesideOthers * arrived)));
         return takeBackFall();
     case QueueKind::LongerWay:
         forgetDelays();

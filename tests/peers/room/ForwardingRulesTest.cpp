@@ -123,11 +123,11 @@ TEST(RateLimit, ALossThatIsTheLinksOwnDoesntDeepenAFallForAQueue) {
 
 TEST(RateLimit, AQueueThatStaysWhenMuchLessIsSentDoesntCount) {
     rtc::DrivenClock clock;
-    const auto limitAfter = [&](int delayOnceLessIsSent) {
+    const auto limitAfter = [&](int delayOnceLessIsSent, int bytes = 10'000) {
         RateLimit limit(1'000'000);
         for (int count = 0; count < 40; ++count) {
             const bool isLess = limit.rate() < 1'000'000;
-            limit.addBytes(isLess ? 5000 : 10'000);
+            limit.addBytes(isLess ? bytes / 2 : bytes);
             limit.addDelay(count < 10 ? 0 : isLess ? delayOnceLessIsSent : 200);
             clock.advance(200ms);
             limit.update();
@@ -136,6 +136,7 @@ TEST(RateLimit, AQueueThatStaysWhenMuchLessIsSentDoesntCount) {
     };
     EXPECT_EQ(limitAfter(200), 1'000'000) << "the way has become longer";
     EXPECT_GT(limitAfter(130), 500'000) << "somebody else fills the link";
+    EXPECT_EQ(limitAfter(130, 5000), 1'000'000) << "a small picture doesn't tell what that link carries";
     EXPECT_LT(limitAfter(100), 500'000);
 }
 
