@@ -1,6 +1,7 @@
 #include "rtc/src/client/qod/PicturePacer.h"
 
 #include <algorithm>
+#include <map>
 
 namespace rtc::qod {
 namespace {
@@ -36,14 +37,16 @@ std::optional<PicturePacer::Packet> PicturePacer::takeDue(uint32_t limit, Ms now
 }
 
 void PicturePacer::dropWaiting() {
-    const auto isSmaller = [&](const Packet& packet) {
-        const QodHeader& first = _waiting.front().header;
-        return packet.header.type == first.type &&
-               LayerFlags(packet.header.flagByte).highestSpatial < LayerFlags(first.flagByte).highestSpatial;
-    };
-    const auto kept = std::ranges::find_if(_waiting, isSmaller);
-    std::for_each(_waiting.begin(), kept, [&](const Packet& packet) { _waitingBytes -= packet.payload.size(); });
-    _waiting.erase(_waiting.begin(), kept);
+    // The server's pictures are those of several members.
+    std::map<std::pair<uint16_t, PacketType>, int> highestAtFirst;
+    std::erase_if(_waiting, [&](const Packet& packet) {
+        const QodHeader& header = packet.header;
+        const int highest = LayerFlags(header.flagByte).highestSpatial;
+        if (highest < highestAtFirst.try_emplace({header.senderIndex, header.type}, highest).first->second)
+            return false;
+        _waitingBytes -= packet.payload.size();
+        return true;
+    });
 }
 
 void PicturePacer::reserve(size_t size, uint32_t limit, Ms now) {

@@ -23,9 +23,16 @@ TEST(PicturePacer, ASmallerPictureThatFollowedIsNotDroppedWithTheLargeOne) {
     using rtc::qod::PacketType, rtc::qod::QodHeader;
     PicturePacer pacer;
     pacer.hold(true);
-    for (const uint8_t highestLayer : {2, 2, 0, 0})
-        pacer.keeps({.type = PacketType::Camera, .flagByte = uint8_t(highestLayer << 4)}, rtc::Bytes(100), 1'000'000,
-                    0);
+    const auto keep = [&](uint16_t sender, int highestLayer) {
+        const QodHeader header{
+            .senderIndex = sender, .type = PacketType::Camera, .flagByte = uint8_t(highestLayer << 4)};
+        pacer.keeps(header, rtc::Bytes(100), 1'000'000, 0);
+    };
+    for (const int highestLayer : {2, 2, 0, 0}) {
+        keep(1, highestLayer);
+        // It has been small all the time.
+        keep(2, 1);
+    }
     pacer.dropWaiting();
     pacer.hold(false);
     std::vector<int> sent;
