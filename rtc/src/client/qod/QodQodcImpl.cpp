@@ -172,9 +172,11 @@ void QodQodcImpl::State::onNewPacket(const QodHeaderInfo& header, Ms now) {
     jamDetector.onPacket(wrappingDistance(static_cast<uint32_t>(wallMs()), header.sendTime), now);
     if (jamDetector.fullSince())
         statistics.noteFullQueue();
+    // A room has one screen, and a request for it may name the one who asks.
     if (LayerFlags(header.flagByte).isSwitchingPoint)
         std::erase_if(keyFrameRequestCopies, [&](const auto& copy) {
-            return copy.second.streamType == header.type && copy.second.targetIndex == header.senderIndex;
+            return copy.second.streamType == header.type &&
+                   (header.type == PacketType::Screen || copy.second.targetIndex == header.senderIndex);
         });
 }
 

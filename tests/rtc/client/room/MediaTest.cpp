@@ -390,6 +390,9 @@ TEST_F(Media, TheScreenFollowsItsSharer) {
     cid.streams.raise(VideoEvent::KeyFrameWanted, "r");
     meeting.run(1s);
     cid.streams.raise(VideoEvent::KeyFrameWanted, "r");
+    meeting.run(2ms);
+    // The server would take copies of the request that come so late for new ones.
+    meeting.server.setFaults("cid", {.up = {.delayMs = 500}});
     EXPECT_EQ(watch(cid.streams.video("r")).keyFrames, 1);
 
     bob.Leave("r");
