@@ -163,6 +163,9 @@ void QodQodcImpl::State::planKeyFrameRequestCopies(const KeyFrameRequest& reques
 }
 
 void QodQodcImpl::State::repeatKeyFrameRequests(Ms now, Outbox& out) {
+    // Through a full queue the key frame only comes later, and a second one, of another make, would lengthen the queue.
+    if (!settings.isWithServer && jamDetector.fullSince())
+        keyFrameRequestCopies.clear();
     while (!keyFrameRequestCopies.empty() && keyFrameRequestCopies.begin()->first <= now)
         queue({.keyFrameRequest = keyFrameRequestCopies.extract(keyFrameRequestCopies.begin()).mapped()}, out);
 }

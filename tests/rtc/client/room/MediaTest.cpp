@@ -544,6 +544,12 @@ TEST_F(PerActorMedia, AMemberThatTakesTheCopiesOfARequestForNewOnesMakesOneKeyFr
         meeting.run(1002ms);
     }
     EXPECT_EQ(camera().keyFramesSent, before + 15);
+    // Through a queue that has just filled it comes late.
+    meeting.server.setFaults("bob", {.down = {.delayMs = 200}});
+    meeting.run(150ms);
+    bob.streams.raise(VideoEvent::KeyFrameWanted, "ann");
+    meeting.run(1s);
+    EXPECT_EQ(camera().keyFramesSent, before + 16);
 }
 
 TEST_F(PerActorMedia, AKeyFrameComesSoonEvenWhenTheRequestFallsIntoABurstOfLoss) {
