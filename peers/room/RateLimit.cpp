@@ -134,8 +134,11 @@ RateLimit::QueueKind RateLimit::kindOfQueue(uint32_t belowArriving) const {
         return QueueKind::Unheard;
     // The member's own is gone soon after much less is sent. And a link that now carries much more wasn't full before.
     if (_queue &&
-        (belowArriving < MuchLess * _queue->belowArriving || arrivingLately() > MuchMore * _queue->leastArriving))
-        return _past.front().leastDelay > _queue->delay - ShortQueueMs ? QueueKind::LongerWay : QueueKind::Others;
+        (belowArriving < MuchLess * _queue->belowArriving || arrivingLately() > MuchMore * _queue->leastArriving)) {
+        // Another transfer can keep it as long, too.
+        const bool staysAsLong = _past.front().leastDelay > _queue->delay - ShortQueueMs;
+        return staysAsLong && !isQueueOfOthers() ? QueueKind::LongerWay : QueueKind::Others;
+    }
     return isQueueOfOthers() ? QueueKind::StillOthers : QueueKind::Own;
 }
 

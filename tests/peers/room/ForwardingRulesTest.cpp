@@ -157,6 +157,26 @@ TEST(RateLimit, ALinkThatCarriesMuchMoreLaterWasntFullBefore) {
     EXPECT_EQ(limit.rate(), 1'000'000);
 }
 
+TEST(RateLimit, AQueueThatStaysBesideSomebodysTransferIsNoLongerWay) {
+    rtc::DrivenClock clock;
+    RateLimit limit(1'000'000);
+    const auto pass = [&](std::chrono::seconds time, int64_t bytes, int delay) {
+        for (int report = 0; report < time / 200ms; ++report) {
+            clock.advance(200ms);
+            limit.addBytes(bytes);
+            limit.addDelay(delay);
+            limit.update();
+        }
+    };
+    pass(2s, 10'000, 0);
+    pass(1s, 10'000, 200);
+    pass(2s, 5000, 130);
+    ASSERT_GE(limit.rate(), 500'000) << "somebody else fills the link";
+    pass(2s, 5000, 200);
+    pass(15s, 12'000, 200);
+    EXPECT_LT(limit.rate(), 500'000);
+}
+
 TEST(RateLimit, AQueueThatStandsForHalfAMinuteIsStillOne) {
     rtc::DrivenClock clock;
     RateLimit limit(1'000'000);
