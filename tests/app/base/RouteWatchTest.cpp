@@ -8,11 +8,14 @@ namespace {
 
 using enum RouteWatch::Change;
 
-class Route : public support::OwnNetwork, public testing::Test {};
+class Route : public support::OwnNetwork, public testing::Test {
+    void SetUp() override {
+        if (!exists())
+            GTEST_SKIP() << "this process may not have a network namespace";
+    }
+};
 
 TEST_F(Route, ChangesWhenAConnectionMayHaveLostItsWay) {
-    if (!exists())
-        GTEST_SKIP() << "this process may not have a network namespace";
     RouteWatch watch({QHostAddress("2001:db8:9::1"), QHostAddress("192.0.2.9")});
     const std::pair<const char*, RouteWatch::Change> steps[] = {
         {"ip address add 198.51.100.1/24 dev eth0 && ip route add default dev eth0", Restored},

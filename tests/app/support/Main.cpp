@@ -12,10 +12,9 @@ class FreshHome : public testing::EmptyTestEventListener {
     std::optional<support::TempDir> _home;
 };
 
-bool hasWarned = false;
-
 /// Ends the application. What Qt complains of meanwhile has outlived it, and may crash a user's app as that closes.
 bool endsWithoutWarnings(std::optional<QApplication>& application) {
+    static bool hasWarned = false;
     static QtMessageHandler usual;
     usual = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& line) {
         hasWarned |= type != QtDebugMsg && type != QtInfoMsg;
