@@ -4,6 +4,8 @@
 
 namespace mirovo {
 
+enum class MeetingState { Coming = 1, Running = 2, Waiting = 3, Payable = 4 };
+
 /// One row of the meetings that a user is to attend or to host.
 class Purchase : public Model {
 public:
@@ -18,9 +20,11 @@ public:
     Property<QDateTime> time;     ///< The meeting's start.
     Property<Number> talkTime;    ///< Minutes.
     Property<Number> roomQty;     ///< Places.
-    Property<Number> topicStatus; ///< 1 about to start, 2 running, 3 waiting, 4 to be paid.
+    Property<Number> topicStatus; ///< See `state`.
     Property<Number> isCancel;
     Property<Number> type;
+
+    MeetingState state() const { return MeetingState(topicStatus().toInt()); }
 
     Fields fields() const override;
 };

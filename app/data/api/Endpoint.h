@@ -10,8 +10,9 @@
 namespace mirovo::api {
 
 enum Method { Get, Post };
-/// Whether the path carries the logged-in user's id and token.
-enum Access { Open, Auth };
+/// Whether the path carries the logged-in user's id and token. `Quiet` carries them too, but an expired login is like
+/// any other refusal then, and the user isn't told.
+enum Access { Open, Auth, Quiet };
 
 /// What becomes of one argument of a request function.
 struct Parameter {
@@ -88,6 +89,13 @@ class Endpoint {
 public:
     constexpr Endpoint(Method method, Access access, std::string_view path, Parameters... parameters)
         : _route{method, access, path}, _parameters{parameters...} {}
+
+    /// The same for a request that the user knows nothing of.
+    constexpr Endpoint quietly() const {
+        Endpoint quiet = *this;
+        quiet._route.access = Quiet;
+        return quiet;
+    }
 
     template <class... Arguments>
     Payload operator()(const Arguments&... arguments) const {

@@ -24,7 +24,6 @@ public:
 
     /// Turns the devices on at the call. The signal joins the conference, logs in to the room socket and sends once.
     virtual Signal<Unit> enterRoom(const Ref<Room>& room);
-    bool hasEntered() const override { return room() != nullptr; }
     Signal<Unit> exitRoom() override;
     Signal<QString> endNotice() const override;
     Signal<QString> lossNotice() const override;

@@ -17,14 +17,15 @@ public:
 
     /// Null when the user is in no meeting in that role.
     std::shared_ptr<RoomService> currentService(Role role) const;
-    /// Whether the user is in the room, and not only on the way in.
-    bool hasEntered() const { return _service && _service->hasEntered(); }
     bool isRunBy(const std::shared_ptr<RoomService>& service) const { return _service && _service == service; }
     /// Whether `meeting` is this one's record, and so the screen that has it was brought back.
     bool hasRecord(const route::Meeting& meeting) const;
 
     /// From the first step of the way in. The meeting before must have been left.
     void enter(route::Meeting record, Role role, std::shared_ptr<RoomService> service);
+    /// Has the room's screen minimise the meeting, as its own button does. On the way in there is none to minimise.
+    void putAway() { _puttingAway.send(); }
+    Signal<Unit> puttingAway() const { return _puttingAway; }
     /// Its screen goes, and the return-to-room bar stands for it. When it ends there, the user is told and the meeting
     /// is left. When only the room is lost, the user is told too, and the bar is the way back.
     void minimise();
@@ -52,6 +53,7 @@ private:
     std::shared_ptr<RoomService> _service;
     Property<QString> _status;
     Property<bool> _isLeaving;
+    Subject<> _puttingAway;
     Subject<> _leaving;
     DisposeBag _notices;
 };

@@ -13,8 +13,6 @@ public:
 
     virtual ~RoomService() = default;
 
-    /// False on the way in.
-    virtual bool hasEntered() const = 0;
     /// Leaves the conference and the room's socket, then completes or fails.
     virtual Signal<Unit> exitRoom() = 0;
     /// Sends the text for the user once the meeting is over.

@@ -1,10 +1,12 @@
 #include "app/shell/routes/Purchases.h"
 
 #include "app/data/Room.h"
+#include "app/data/ServiceClock.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/meeting/MeetingEnds.h"
 #include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
+#include "app/shell/text/DateUtil.h"
 
 namespace mirovo {
 
@@ -34,6 +36,19 @@ void presentRoom(ViewController& screen, const route::Meeting& meeting) {
     screen.presentViewController(roomScreenFor(meeting, isHost));
 }
 
+void fetchAndEnter(ViewController& screen, const QString& orderId, const QString& scheduleId) {
+    const auto fetchRoom = [orderId] {
+        return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")).onError(&refreshAfterRefusal);
+    };
+    // The meeting before is left first, and another user may sign in until then.
+    const auto entering =
+        ModelCenter::sharedCenter().whileLoginLasts(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom));
+    screen.submit(entering, [&screen, orderId, scheduleId](const Ref<Room>& room) {
+        if (screen.appearance() == Appearance::Visible)
+            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
+    });
+}
+
 } // namespace
 
 void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing) {
@@ -50,15 +65,12 @@ void enterRoom(ViewController& screen, const QString& orderId, const QString& sc
     if (center.currentRoom())
         return Alert::show("温馨提示", "您还在另一个聊天室中，请先退出", "好的");
 
-    const auto fetchRoom = [orderId] {
-        return Room::roomInfo(orderId).onError(Alert::reporter("无法进入聊天室")).onError(&refreshAfterRefusal);
-    };
-    // The meeting before is left first, and another user may sign in until then.
-    const auto entering = center.whileLoginLasts(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom));
-    screen.submit(entering, [&screen, orderId, scheduleId, start](const Ref<Room>& room) {
-        if (screen.appearance() == Appearance::Visible)
-            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room, start});
-    });
+    const std::chrono::seconds untilStart(start.isValid() ? ServiceClock::now().secsTo(start) : 0);
+    if (std::chrono::abs(untilStart) <= 1h)
+        return fetchAndEnter(screen, orderId, scheduleId);
+    const QString time = DateUtil::stringWithDate(start, "MM-dd HH:mm");
+    Alert::confirm("温馨提示", QString("本次交流约在%1，确定现在进入聊天室吗？").arg(time), "取消", "确定")
+        .subscribe(screen.bag(), [&screen, orderId, scheduleId] { fetchAndEnter(screen, orderId, scheduleId); });
 }
 
 } // namespace mirovo

@@ -11,7 +11,11 @@ namespace mirovo {
 void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing);
 
 /// Presents the room of a paid order, as host or as guest, or brings it back when it is the minimised one. Tells the
-/// user when the meeting is used up, or another is still under way. `start` is the time for which it was booked.
-void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId, const QDateTime& start);
+/// user when the meeting is used up, or another is still under way.
+///
+/// Whoever opens the room calls its guests, and the service does that only once. So a host gives the `start` for which
+/// the meeting was booked, and is asked first when that is more than an hour away: the rows of their meetings look
+/// alike, and one that was never held stays among them.
+void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId, const QDateTime& start = {});
 
 } // namespace mirovo

@@ -146,8 +146,6 @@ struct Meeting {
     QString orderId;
     QString scheduleId;
     Ref<Room> currentRoom;
-    /// As the list of meetings gives it, since the room's record needn't; invalid when it isn't known.
-    QDateTime start = {};
 };
 
 struct SellerRoom : Meeting {

@@ -7,8 +7,6 @@ namespace mirovo {
 
 namespace {
 
-enum class MeetingState { Coming = 1, Running = 2, Waiting = 3, Payable = 4 };
-
 /// A meeting that is booked, asked for or on offer, with the button for its next step.
 class MeetingCell : public ItemCell<Purchase> {
 public:
@@ -22,8 +20,6 @@ public:
     }
 
 private:
-    MeetingState state() const { return MeetingState(item()->topicStatus().toInt()); }
-
     void showItem(const Purchase& meeting) override {
         _headBtn->setBackgroundImageWithUrl(meeting.photoUrl(), "item_avatar_default");
         _nameLabel->setText(meeting.sellerName());
@@ -31,7 +27,7 @@ private:
         _titleLabel->setText(meeting.title());
         _factsView->setFacts(meeting.time(), meeting.talkTime(), meeting.roomQty());
         _notSuitableBtn->setVisible(meeting.type().toBool());
-        switch (state()) {
+        switch (meeting.state()) {
         case MeetingState::Coming:
             return showState("待开聊", theme::Accent, "进入聊天室");
         case MeetingState::Running:
@@ -50,14 +46,14 @@ private:
         _joinBtn->setTitle(nextStep);
         // A host finds their own offers in the public list too.
         _joinBtn->setHidden(nextStep.isEmpty() ||
-                            (state() == MeetingState::Payable && isLoginUser(item()->sellerId())));
+                            (item()->state() == MeetingState::Payable && isLoginUser(item()->sellerId())));
     }
 
     void join() {
         const ModelCenter& center = ModelCenter::sharedCenter();
-        if (state() == MeetingState::Waiting)
+        if (item()->state() == MeetingState::Waiting)
             center.messageTopicCommand.execute(topicWithId(item()->purchaseTopicId()));
-        else if (state() == MeetingState::Payable)
+        else if (item()->state() == MeetingState::Payable)
             center.toPayCommand.execute(item());
         else
             center.toConferenceCommand.execute(item());

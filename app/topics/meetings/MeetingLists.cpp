@@ -55,7 +55,8 @@ private:
     void viewDidLoad() override {
         MeetingListVC::viewDidLoad();
         fillWhileShown(*this, _center.toConferenceCommand, [this](const Ref<Purchase>& meeting) {
-            enterRoom(*this, meeting->orderId(), meeting->timeId(), meeting->time());
+            const bool opensRoom = isLoginUser(meeting->sellerId()) && meeting->state() == MeetingState::Coming;
+            enterRoom(*this, meeting->orderId(), meeting->timeId(), opensRoom ? meeting->time() : QDateTime());
         });
         for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
             fillWhileShown(*this, *slot,

@@ -25,8 +25,13 @@ public:
 
 private:
     Signal<Refs<Message>> loadPage(int number) override {
-        return Message::messageListWithPageNum(number).map(
-            [](const Message::Listing& listing) { return listing.first; });
+        const auto tellThatTheyAreRead = [number] {
+            if (number == 1)
+                ModelCenter::sharedCenter().unreadMessagesSignal.send(0);
+        };
+        return Message::messageListWithPageNum(number)
+            .map([](const Message::Listing& listing) { return listing.first; })
+            .onValue(tellThatTheyAreRead);
     }
 
     // Filtered here and not in the load, where a page of unknown notices would pass for the end of the list.

@@ -37,7 +37,8 @@ private:
     void act(const Ref<Order>& order) {
         switch (OrderRow{order, _tab}.action()) {
         case OrderRow::Action::EnterRoom:
-            return enterRoom(*this, order->orderId(), order->scheduleId(), order->scheduleTime());
+            return enterRoom(*this, order->orderId(), order->scheduleId(),
+                             _tab.asHost ? order->scheduleTime() : QDateTime());
         case OrderRow::Action::Cancel:
             return cancel(order->orderId());
         case OrderRow::Action::Evaluate:

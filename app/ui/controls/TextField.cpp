@@ -8,9 +8,6 @@ namespace mirovo {
 
 namespace {
 
-/// Whoever presses no key for this long reads what their text has found.
-constexpr auto TypingPause = 5s;
-
 /// Another window, or the field's own menu, has the keyboard only for a while.
 bool isInterruption(const QFocusEvent& event) {
     return event.reason() == Qt::ActiveWindowFocusReason || event.reason() == Qt::PopupFocusReason;
@@ -74,8 +71,6 @@ bool TextField::setFormProperty(const FormProperty& property) {
 bool TextField::event(QEvent* event) {
     if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest || event->type() == QEvent::Show)
         placeRightView();
-    else if (event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod)
-        _typing = MainQueue::after(TypingPause, [] {});
     return QLineEdit::event(event);
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/base/MainQueue.h"
 #include "app/base/Subject.h"
 #include "app/ui/views/Styled.h"
 
@@ -18,8 +17,6 @@ public:
     Signal<QString> textSignal() const;
     /// The return key.
     Signal<Unit> submitted() const { return _submitted; }
-    /// Whether the user is typing, or composing a word, or has done so a moment ago.
-    bool isTyping() const { return !_typing.isDisposed(); }
 
     /// Asked with the text that an edit of the user's would leave; false refuses the edit whole.
     void setShouldChange(std::function<bool(const QString& proposed)> allows) { _allows = std::move(allows); }
@@ -52,8 +49,6 @@ private:
     bool _edited = false;
     /// During a tap at whose end a password is selected whole: one that has brought the focus, or a double tap.
     bool _selectsAtRelease = false;
-    /// Runs for a while after each key.
-    Disposable _typing;
     QPointer<QWidget> _rightView;
     Subject<QString> _edits;
     Subject<> _submitted;

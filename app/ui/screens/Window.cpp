@@ -2,7 +2,6 @@
 
 #include "app/ui/containers/ContainerController.h"
 #include "app/ui/containers/ScreenPage.h"
-#include "app/ui/controls/TextField.h"
 #include "app/ui/overlays/Alert.h"
 
 #include <QApplication>
@@ -134,12 +133,6 @@ void Window::setBottomInset(int inset) {
     for (const QPointer<ScreenPage>& page : pages)
         if (page)
             page->arrange();
-}
-
-bool Window::isInterruptible() const {
-    const auto* field = dynamic_cast<const TextField*>(focusWidget());
-    const bool isTyping = field && field->isTyping();
-    return _screens.size() == 1 && !_screens.front()->holdsUnsavedChanges() && !frontOverlay() && !isTyping;
 }
 
 int Window::bottomInsetOf(const ScreenPage& page) const {

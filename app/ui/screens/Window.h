@@ -42,10 +42,6 @@ public:
     int shift() const { return _stage->y(); }
     void setShift(int y) { _stage->move(0, y); }
 
-    /// Whether something may come unasked now: nothing is presented, no overlay waits for the user or for an answer,
-    /// no screen holds unsaved changes, and nobody is typing.
-    bool isInterruptible() const;
-
     /// Does what a tap on the back button of the screen in front would do, if that button can be reached. A screen
     /// without a navigation bar names its own "backButton". The mouse's back button leads here.
     void goBack();

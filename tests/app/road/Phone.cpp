@@ -124,14 +124,13 @@ void Phone::awaitLoading() {
     waitUntil([&] { return !order({"isLoading"}).asBool(); }, "the loading to end");
 }
 
-void Phone::awaitMessage(const std::string& reply) {
+void Phone::awaitNews() {
     const auto isTold = [&] {
         wait(5s);
         return sees("您收到一条消息");
     };
     waitUntil(isTold, "the news of a message");
     wait(1s);
-    answer(reply);
 }
 
 void Phone::awaitOnline() {

@@ -67,8 +67,8 @@ public:
     void waitUntil(const std::function<bool()>& condition, const std::string& what);
     void awaitText(const std::string& text);
     void awaitLoading();
-    /// Until the app tells of a new message, which it learns as the time passes, and asks whether to look at it.
-    void awaitMessage(const std::string& reply);
+    /// Until the app tells of a new message, which it learns as the time passes.
+    void awaitNews();
     /// The stack's login follows the app's, and nothing on the screen tells of it.
     void awaitOnline();
     /// Until the window shows the other's camera, and the speaker has played the other's speech since this call.

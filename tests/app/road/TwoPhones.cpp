@@ -63,7 +63,7 @@ void TwoPhones::guestFindsTheSlotAndPays() {
     guest.answer("确认支付");
     guest.awaitText("支付成功");
     guest.tap("查看我的Mirovo");
-    host.awaitMessage("否");
+    host.awaitNews();
 }
 
 void TwoPhones::expectToSeeAndHearEachOther() {
@@ -86,7 +86,8 @@ void TwoPhones::hostStartsTheClock() {
 void TwoPhones::bothEnterAndTheHostStarts() {
     enterTheRoom(host);
     host.awaitText(GuestIsMissing);
-    guest.awaitMessage("是");
+    guest.awaitNews();
+    guest.tap("查看");
     guest.awaitText("开启聊天");
     guest.shot("called");
     guest.tap("backButton");

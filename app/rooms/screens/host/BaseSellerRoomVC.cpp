@@ -1,19 +1,10 @@
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
 
 #include "app/base/Combine.h"
-#include "app/data/ServiceClock.h"
 #include "app/shell/routes/Slots.h"
 #include "app/shell/text/DateUtil.h"
 
 namespace mirovo {
-
-namespace {
-
-/// Who starts the clock further from the meeting's time may be in the wrong room: the rows of their meetings look
-/// alike, and one that was never held stays among them.
-constexpr auto UsualDistance = 1h;
-
-} // namespace
 
 BaseSellerRoomVC::BaseSellerRoomVC(route::Meeting meeting) : BaseRoomVC(std::move(meeting), RoomService::Role::Seller) {
     action("doRoomSate:", &BaseSellerRoomVC::doRoomSate);
@@ -72,7 +63,7 @@ void BaseSellerRoomVC::restClockButton() {
 void BaseSellerRoomVC::doRoomSate() {
     switch (service().state()) {
     case RoomState::Idle:
-        return doStart();
+        return doRoomStateSignal(sellerService().start());
     case RoomState::Serving:
         if (sellerService().isNearItsEnd())
             return doStopConference();
@@ -83,19 +74,6 @@ void BaseSellerRoomVC::doRoomSate() {
     case RoomState::Stopped:
         return;
     }
-}
-
-void BaseSellerRoomVC::doStart() {
-    const std::chrono::seconds untilStart(ServiceClock::now().secsTo(meeting().start));
-    if (std::chrono::abs(untilStart) <= UsualDistance)
-        return doRoomStateSignal(sellerService().start());
-    const QString start = DateUtil::stringWithDate(meeting().start, "MM-dd HH:mm");
-    Alert::confirm(AlertTitle, QString("本次交流约在%1，确定现在开始计时吗？").arg(start), "取消", "确定")
-        .subscribe(bag(), [this] {
-            // The room may have been lost meanwhile.
-            if (service().isInMeeting())
-                doRoomStateSignal(sellerService().start());
-        });
 }
 
 void BaseSellerRoomVC::doRoomStateSignal(const Signal<Unit>& transition) {

@@ -23,8 +23,6 @@ private:
     void setupRoomSate();
     void displayTipOfState();
     void doRoomSate();
-    /// Asks first if the meeting's time is far off.
-    void doStart();
     void doRoomStateSignal(const Signal<Unit>& transition);
     void doStopConference();
 

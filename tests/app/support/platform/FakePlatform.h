@@ -145,12 +145,10 @@ struct FakeWebEngine : Fake<WebEngine> {
 
 /// A meeting that is over when the test sends `left`.
 struct FakeRoomService : RoomService {
-    bool isInRoom = true;
     int exitCount = 0;
     Subject<> left;
     Property<QString> status;
 
-    bool hasEntered() const override { return isInRoom; }
     Signal<Unit> exitRoom() override {
         ++exitCount;
         return left.first();

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/ui/overlays/Overlay.h"
+
+namespace mirovo {
+
+/// What a phone's system shows for a push: a line over whatever is there. It takes no keyboard and no tap but its own,
+/// and goes when the user has had time to read it. None passes while they are in another window, nor under a question,
+/// nor before they touch the window; in a room they needn't.
+class NewsBanner : public Overlay {
+public:
+    explicit NewsBanner(std::function<void()> onTap);
+    void close() { disappear(true); }
+
+private:
+    void arrange() override;
+    QPoint place() const;
+    void tapped(QPoint) override;
+    bool eventFilter(QObject* window, QEvent* event) override;
+
+    std::function<void()> _onTap;
+    View* _panel;
+    bool _isUserThere;
+};
+
+} // namespace mirovo
