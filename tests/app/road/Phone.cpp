@@ -81,6 +81,14 @@ void Phone::choose(const std::string& target, const std::vector<std::string>& ro
     tap("确定");
 }
 
+// A suspended program, whose connections are then as old as its clock is late.
+void Phone::sleep(std::chrono::hours span) {
+    ::kill(pid(), SIGSTOP);
+    std::this_thread::sleep_for(1s);
+    ::kill(pid(), SIGCONT);
+    order({"sleep", std::to_string(span.count())});
+}
+
 void Phone::passTheWelcome() {
     for (int page = 0; page < 3; ++page)
         swipeLeft();

@@ -49,6 +49,8 @@ public:
     void runInRealTime() { order({"runInRealTime"}); }
     /// How many pictures the foremost large video view has painted since the last call; 0 at the first.
     int64_t takePaintCount() { return order({"takePaintCount"}).asInt(); }
+    /// The machine sleeps for that long, as with its lid closed, and then somebody touches the window.
+    void sleep(std::chrono::hours span);
     pid_t pid() const { return _process->pid(); }
 
     /// The way from the first start to the personal centre, and on through the sign-in.
@@ -61,7 +63,9 @@ public:
     std::string screenName() { return order({"screenName"}).asString(); }
     bool sees(const std::string& text);
     /// Whether these words are part of a text on the screen.
-    bool reads(const std::string& words) { return order({"texts"}).print().find(words) != std::string::npos; }
+    bool reads(const std::string& words) { return texts().find(words) != std::string::npos; }
+    /// All that can be read on the screen.
+    std::string texts() { return order({"texts"}).print(); }
     bool showsCameraOf(const Phone& other) { return order({"showsCamera", other._name}).asBool(); }
 
     void waitUntil(const std::function<bool()>& condition, const std::string& what);

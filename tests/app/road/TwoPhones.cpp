@@ -5,7 +5,6 @@ namespace {
 
 using peers::sample::Host;
 
-constexpr auto Topic = "转行做产品经理，先想清楚这三件事";
 constexpr auto GuestTelephone = "13912345678";
 
 } // namespace
@@ -14,21 +13,21 @@ void TwoPhones::hostSignsIn() {
     host.signIn(Host.telephone, Host.password);
 }
 
-void TwoPhones::hostPublishesASlot() {
+void TwoPhones::publishASlot(Phone& seller, const std::string& topic) {
     const auto row = [&](const char* format) { return slotStart.toString(format).toStdString(); };
-    host.tap("我的话题");
-    host.scrollTo(Topic);
-    host.tap(Topic);
-    host.tap("添加时间");
-    host.choose("dateRow", {row("yyyy年"), row("M月"), row("d日")});
-    host.choose("timeRow", {row("HH时"), row("mm分")});
-    host.choose("durationRow", {"10分钟"});
-    host.type("priceField", "66.5");
-    host.choose("placesRow", {"1"});
-    host.tap("saveBtn");
-    host.awaitText("10分钟 · 已约0/1人");
-    host.tap("backButton");
-    host.tap("backButton");
+    seller.tap("我的话题");
+    seller.scrollTo(topic);
+    seller.tap(topic);
+    seller.tap("添加时间");
+    seller.choose("dateRow", {row("yyyy年"), row("M月"), row("d日")});
+    seller.choose("timeRow", {row("HH时"), row("mm分")});
+    seller.choose("durationRow", {"10分钟"});
+    seller.type("priceField", "66.5");
+    seller.choose("placesRow", {"1"});
+    seller.tap("saveBtn");
+    seller.awaitText("10分钟 · 已约0/1人");
+    seller.tap("backButton");
+    seller.tap("backButton");
 }
 
 void TwoPhones::guestSignsUp() {
@@ -50,20 +49,20 @@ void TwoPhones::guestSignsUp() {
     guest.tap("completeBtn");
 }
 
-void TwoPhones::guestFindsTheSlotAndPays() {
+void TwoPhones::guestFindsTheSlotAndPays(Phone& seller, const std::string& name, const std::string& topic) {
     guest.tap("首页");
     guest.tap("icn_bar_search");
-    guest.type("searchBar", "林知");
+    guest.type("searchBar", name);
     guest.tap("headBtn");
-    guest.scrollTo(Topic);
-    guest.tap(Topic);
+    guest.scrollTo(topic);
+    guest.tap(topic);
     guest.tap("预约");
     EXPECT_EQ(guest.text("priceLabel"), "66.5元");
     guest.tap("立即支付");
     guest.answer("确认支付");
     guest.awaitText("支付成功");
     guest.tap("查看我的Mirovo");
-    host.awaitNews();
+    seller.awaitNews();
 }
 
 void TwoPhones::expectToSeeAndHearEachOther() {
@@ -75,12 +74,12 @@ void TwoPhones::expectTheSameClock() {
     guest.awaitText(host.text("timeLabel"));
 }
 
-void TwoPhones::hostStartsTheClock() {
+void TwoPhones::startTheClock(Phone& seller) {
     // After a change the button rests for a moment.
-    host.wait(1s);
-    host.tap("countdownBtn");
-    host.awaitText("暂停计时");
-    host.wait(1s);
+    seller.wait(1s);
+    seller.tap("countdownBtn");
+    seller.awaitText("暂停计时");
+    seller.wait(1s);
 }
 
 void TwoPhones::bothEnterAndTheHostStarts() {

@@ -16,18 +16,22 @@ protected:
     static constexpr auto Ended = "交流已结束，感谢您的参与";
     static constexpr auto GuestIsMissing = "对方不在聊天室，或网络不稳定";
     static constexpr auto GuestName = "周可可";
+    static constexpr auto Topic = "转行做产品经理，先想清楚这三件事";
 
     void hostSignsIn();
-    /// Ten minutes for one guest.
-    void hostPublishesASlot();
+    void hostPublishesASlot() { publishASlot(host, Topic); }
     void guestSignsUp();
     /// The host hears of it.
-    void guestFindsTheSlotAndPays();
+    void guestFindsTheSlotAndPays() { guestFindsTheSlotAndPays(host, "林知", Topic); }
+    /// Ten minutes for one guest.
+    void publishASlot(Phone& seller, const std::string& topic);
+    void guestFindsTheSlotAndPays(Phone& seller, const std::string& name, const std::string& topic);
     static void enterTheRoom(Phone& phone) { phone.enterTheRoom(); }
     void expectToSeeAndHearEachOther();
     void expectTheSameClock();
     /// The guest learns from the first tick that the clock runs.
-    void hostStartsTheClock();
+    void hostStartsTheClock() { startTheClock(host); }
+    static void startTheClock(Phone& seller);
     /// The guest follows the host's call, whether or not they have come too early before.
     void bothEnterAndTheHostStarts();
     void hostEndsInTheLastMinutes();

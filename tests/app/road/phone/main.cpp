@@ -141,6 +141,8 @@ private:
             _user.swipeLeft();
         else if (step == "wait")
             skip(std::chrono::seconds(target.toInt()));
+        else if (step == "sleep")
+            sleep(std::chrono::hours(target.toInt()));
         else if (step == "runInRealTime")
             runInRealTime();
         else if (step == "shot")
@@ -176,6 +178,12 @@ private:
             _clock.value().stall(std::min(span, LongestJump));
             _user.wait({});
         }
+    }
+
+    void sleep(std::chrono::hours span) {
+        _clock.value().stall(span);
+        _user.press(Qt::Key_Shift);
+        _user.settle();
     }
 
     void runInRealTime() {
