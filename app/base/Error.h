@@ -14,6 +14,9 @@ struct Error {
     /// The key of `userInfo` under which an error explains itself to a developer.
     static inline const QString descriptionKey = QStringLiteral("description");
 
+    /// With this status the service answers to a login that has expired, or is missing.
+    static constexpr qint64 LoginStatus = 108;
+
     QString domain;
     qint64 code = 0;
     QVariantMap userInfo = {};
@@ -25,6 +28,8 @@ struct Error {
     QString description() const;
     /// Whether the service has answered, and said no.
     bool isRefusal() const;
+    /// Whether it said so because the request takes a login, and none was sent.
+    bool wantsLogin() const { return isRefusal() && code == LoginStatus; }
     /// Whether the request was sent, and nobody knows what became of it: repeating it may do the same thing twice.
     bool hasUnknownOutcome() const;
     /// The message of an error alert: a general text for transport failures and for an answer that makes no sense,

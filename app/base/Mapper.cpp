@@ -12,6 +12,11 @@ bool isContainer(const QJsonValue& json) {
     return json.isObject() || json.isArray();
 }
 
+/// An array, or what services write for an empty one.
+bool isList(const QJsonValue& json) {
+    return json.isArray() || json == QJsonValue("") || json == QJsonValue(QJsonObject());
+}
+
 QLatin1String latin1(std::string_view text) {
     return QLatin1String(text.data(), qsizetype(text.size()));
 }
@@ -89,12 +94,12 @@ Read convert(const QJsonValue& json, QDateTime& value) {
 
 Read convert(const QJsonValue& json, QStringList& value) {
     value = textsOf(json);
-    return json.isArray() ? Read::Value : Read::Mismatch;
+    return isList(json) ? Read::Value : Read::Mismatch;
 }
 
 Read convert(const QJsonValue& json, QJsonArray& value) {
     value = json.toArray();
-    return json.isArray() ? Read::Value : Read::Mismatch;
+    return isList(json) ? Read::Value : Read::Mismatch;
 }
 
 std::optional<Error> fill(Model& model, const QJsonValue& json) {
@@ -134,7 +139,7 @@ std::optional<Error> merge(Model& model, const QJsonValue& json) {
 // Qt's parser limits how deep JSON nests, and with it this recursion and that of nested models.
 std::optional<Error> forEachObject(const QJsonValue& json,
                                    const std::function<std::optional<Error>(const QJsonValue&)>& visit) {
-    if (!json.isArray() && !json.isNull() && !json.isUndefined())
+    if (!isList(json) && !json.isNull() && !json.isUndefined())
         return failure(MapperError::InvalidData, "There is no array to make the models from.");
     for (const QJsonValue element : json.toArray()) {
         if (!isContainer(element))

@@ -22,7 +22,7 @@ template <class M>
 Result<Ref<M>> mapModel(const QJsonValue& json);
 
 /// New models from an array: nested arrays are flattened, other things than objects skipped, and the first element
-/// that fails is the failure of all. Null or nothing is the empty list.
+/// that fails is the failure of all. Nothing, null, an empty text and an empty object are the empty list.
 template <class M>
 Result<Refs<M>> mapModels(const QJsonValue& json);
 

@@ -17,7 +17,8 @@ const QString AllPaths = "*";
 } // namespace
 
 struct ApiServer::Parts {
-    explicit Parts(Options given) : options(std::move(given)), listener(options.port), service(listener.baseUrl()) {
+    explicit Parts(Options given)
+        : options(std::move(given)), listener(options.port), service(listener.baseUrl(), options.manner) {
         listener.start([this](const Request& request) { return serve(request); });
     }
 

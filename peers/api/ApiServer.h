@@ -1,6 +1,7 @@
 #pragma once
 
 #include "peers/api/Fault.h"
+#include "peers/api/Manner.h"
 #include "peers/api/Request.h"
 #include "peers/api/sample/Sample.h"
 
@@ -22,6 +23,7 @@ public:
         int port = 0; ///< 0 takes a free one.
         /// Stands for the phone that receives an SMS. Called on a thread of the server.
         std::function<void(const QString& telephone, const QString& code)> onSms{};
+        Manner manner = chosenManner();
     };
 
     ApiServer();

@@ -6,7 +6,6 @@ namespace peers::envelope {
 namespace {
 
 constexpr int Success = 100;
-constexpr int ExpiredLogin = 108;
 
 Reply wrap(int status, const QString& tips, const QJsonObject& payload = {}) {
     const QJsonObject body{{"RESPONSE_STATUS", status}, {"Tips", tips}, {"RESPONSE_INFO", payload}};

@@ -18,6 +18,9 @@ struct Reply {
 namespace envelope {
 
 inline constexpr int Refused = 101;
+inline constexpr int ExpiredLogin = 108;
+/// Not "expired": the app asks for its unread counts also when nobody has logged in, and must not raise the alarm.
+inline constexpr int LoginMissing = 109;
 
 Reply success(const QJsonObject& payload);
 Reply refusal(const QString& tips, int status = Refused);

@@ -16,7 +16,7 @@ Reply httpError(int status, const QByteArray& text) {
 
 } // namespace
 
-Service::Service(QString baseUrl) : _baseUrl(std::move(baseUrl)) {
+Service::Service(QString baseUrl, Manner manner) : _baseUrl(std::move(baseUrl)), _manner(manner) {
     _store.now = now();
     sample::fill(_store);
 }
@@ -35,7 +35,10 @@ Reply Service::answer(const Request& request) {
     const bool isApi = endpoint != _endpoints.end();
     if (request.method != (isApi && endpoint->method == Method::Post ? "POST" : "GET"))
         return httpError(405, "Method Not Allowed");
-    return isApi ? call(*endpoint, request) : fetch(request);
+    if (!isApi)
+        return fetch(request);
+    const auto call = [&](const Request& asked) { return this->call(*endpoint, asked); };
+    return _manner == Manner::Foreign ? answerInForeignManner(_store, request, call) : call(request);
 }
 
 Reply Service::call(const Endpoint& endpoint, const Request& request) {
@@ -45,9 +48,8 @@ Reply Service::call(const Endpoint& endpoint, const Request& request) {
         if (!caller || !caller->tokens.contains(request.query["auth_token"]))
             return envelope::expiredLogin();
     }
-    // Not "expired": the app asks for its unread counts also when nobody has logged in, and must not raise the alarm.
     if (endpoint.access == Access::Member && !caller)
-        return envelope::refusal("请先登录");
+        return envelope::refusal("请先登录", envelope::LoginMissing);
 
     try {
         Call call(_store, request, caller, _baseUrl);

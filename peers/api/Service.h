@@ -1,5 +1,6 @@
 #pragma once
 
+#include "peers/api/Manner.h"
 #include "peers/api/Reply.h"
 #include "peers/api/Request.h"
 #include "peers/api/areas/Areas.h"
@@ -14,7 +15,7 @@ namespace peers {
 class Service {
 public:
     /// The addresses in answers begin with `baseUrl`.
-    explicit Service(QString baseUrl);
+    Service(QString baseUrl, Manner manner);
 
     Reply answer(const Request& request);
     void advance(std::chrono::seconds time) { _ahead += time.count(); }
@@ -25,7 +26,8 @@ private:
     Reply call(const Endpoint& endpoint, const Request& request);
     Reply fetch(const Request& request);
 
-    QString _baseUrl;
+    const QString _baseUrl;
+    const Manner _manner;
     Endpoints _endpoints = allEndpoints();
     Store _store;
     SocialStandIn _social{_store, _baseUrl};

@@ -10,7 +10,6 @@ namespace mirovo {
 namespace {
 
 constexpr qint64 StatusSuccess = 100;
-constexpr qint64 StatusInvalidToken = 108;
 constexpr auto CityId = "1";
 
 } // namespace
@@ -46,7 +45,8 @@ Signal<QJsonValue> XKNetworkManager::commonHandleBlock(const HttpResponse& respo
     const qint64 status = numberOf(envelope["RESPONSE_STATUS"]).toInt64();
     if (status == StatusSuccess)
         return Signal<QJsonValue>::just(envelope["RESPONSE_INFO"]);
-    if (status != StatusInvalidToken)
+    // Whoever has sent no login is told that it takes one.
+    if (status != Error::LoginStatus || credentials.userId.isEmpty())
         return Signal<QJsonValue>::fail({textOf(envelope["Tips"]), status});
     if (credentials == _credentials)
         ModelCenter::sharedCenter().tokenInvalidSignal.send();

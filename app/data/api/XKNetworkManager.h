@@ -29,7 +29,7 @@ public:
 
     /// Opens the envelope: the payload of a success, an error with the service's own text, or, for an expired login,
     /// `ModelCenter::tokenInvalidSignal` and a completion without a value. The signal is silent when the user has
-    /// signed in anew, or out, since the request was made with `credentials`.
+    /// signed in anew, or out, since the request was made with `credentials`. Without any, nothing can have expired.
     Signal<QJsonValue> commonHandleBlock(const HttpResponse& response, const Credentials& credentials) const;
 
 private:

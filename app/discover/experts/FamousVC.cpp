@@ -55,7 +55,7 @@ void FamousVC::viewDidLoad() {
 void FamousVC::load() {
     const auto failed = [this](const Error& error) {
         Alert::show("获取出错", error, "确认");
-        pinToEdges(*EmptyView::failure([this] { load(); }).release(), *_pagesView);
+        pinToEdges(*EmptyView::failure([this] { load(); }, error).release(), *_pagesView);
     };
     for (QObject* child : _pagesView->children())
         if (auto* failure = dynamic_cast<EmptyView*>(child))

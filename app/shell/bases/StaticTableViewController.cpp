@@ -80,9 +80,9 @@ QImage StaticTableViewController::imageForEmpty() {
     return animationFactory() ? animationFactory()->createImageForEmpty() : QImage();
 }
 
-void StaticTableViewController::setLoadState(bool isLoading, std::function<void()> retry) {
+void StaticTableViewController::setLoadState(bool isLoading, EmptyViewMaker makeFailureView) {
     _isLoading = isLoading;
-    _retry = std::move(retry);
+    _makeFailureView = std::move(makeFailureView);
     if (tableView->numberOfRows() == 0)
         tableView->reloadData();
 }
@@ -90,7 +90,7 @@ void StaticTableViewController::setLoadState(bool isLoading, std::function<void(
 std::unique_ptr<QWidget> StaticTableViewController::makeEmptyView() {
     if (_isLoading)
         return nullptr;
-    return _retry ? EmptyView::failure(_retry) : std::make_unique<EmptyView>(titleForEmpty(), imageForEmpty());
+    return _makeFailureView ? _makeFailureView() : std::make_unique<EmptyView>(titleForEmpty(), imageForEmpty());
 }
 
 TableViewCell* StaticTableViewController::cellForObject(TableView& table, IndexPath path, const NINibCellObject& row) {

@@ -14,6 +14,8 @@
 #include <QTemporaryFile>
 #include <QThreadPool>
 
+#include <sys/stat.h>
+
 namespace mirovo {
 
 namespace {
@@ -68,47 +70,69 @@ QImage decode(const QByteArray& bytes) {
                                                                  : image;
 }
 
-QImage readFromDisk(const QString& path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? decode(file.readAll()) : QImage();
-}
-
-QImage decodeAndStore(const QByteArray& bytes, const QString& path) {
-    const QImage image = decode(bytes);
-    // Renamed into place, so that nobody reads half a picture.
-    if (QTemporaryFile file(path); !image.isNull() && file.open() && file.write(bytes) == bytes.size()) {
-        QFile::remove(path);
-        file.setAutoRemove(!file.rename(path));
-    }
-    return image;
-}
-
-Signal<QImage> download(const http::Request& request, const QString& path) {
-    return http::transfer(request)
-        .flatMap([path](const http::Reply& reply) {
-            return inBackground([bytes = reply.body, path] { return decodeAndStore(bytes, path); });
-        })
-        .tryMap([](const QImage& image) -> Result<QImage> {
-            if (image.isNull())
-                return Error::described(Error::responseDomain, int(ResponseError::BadContentType),
-                                        "The answer is no picture.");
-            return image;
-        });
+Result<QImage> pictureIn(const QImage& decoded) {
+    if (decoded.isNull())
+        return Error::described(Error::responseDomain, int(ResponseError::BadContentType), "The answer is no picture.");
+    return decoded;
 }
 
 } // namespace
+
+/// The stored pictures. All threads use it at once, and so may another process: whoever reads a file that is removed
+/// meanwhile still gets the whole of it, and whoever finds none fetches the picture anew.
+class ImageLoader::Folder {
+public:
+    Folder(QString path, qint64 limit) : _path(std::move(path)), _limit(limit) {
+        QDir().mkpath(_path);
+        cutBack();
+    }
+
+    QString pathOf(const QString& url) const {
+        return _path + '/' + QCryptographicHash::hash(url.toUtf8(), QCryptographicHash::Sha256).toHex();
+    }
+
+    static QImage read(const QString& path) {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly))
+            return {};
+        // As if it were new: it is cut back last.
+        futimens(file.handle(), nullptr);
+        return decode(file.readAll());
+    }
+
+    QImage decodeAndStore(const QByteArray& bytes, const QString& path) {
+        const QImage image = decode(bytes);
+        // Renamed into place, so that nobody reads half a picture.
+        if (QTemporaryFile file(path); !image.isNull() && file.open() && file.write(bytes) == bytes.size()) {
+            QFile::remove(path);
+            file.setAutoRemove(!file.rename(path));
+            _storedSinceCut += bytes.size();
+        }
+        if (_storedSinceCut >= _limit / 8 && _storedSinceCut.exchange(0) > 0)
+            cutBack();
+        return image;
+    }
+
+private:
+    void cutBack() const {
+        qint64 room = _limit;
+        for (const QFileInfo& file : QDir(_path).entryInfoList(QDir::Files, QDir::Time))
+            if ((room -= file.size()) < 0)
+                QFile::remove(file.filePath());
+    }
+
+    const QString _path;
+    const qint64 _limit;
+    std::atomic<qint64> _storedSinceCut = 0;
+};
 
 ImageLoader& ImageLoader::shared() {
     static ImageLoader loader(QDir(AppFolders::cache()).filePath("pictures"));
     return loader;
 }
 
-ImageLoader::ImageLoader(QString folder, qint64 diskLimit) : _folder(std::move(folder)) {
-    QDir().mkpath(_folder);
-    for (const QFileInfo& file : QDir(_folder).entryInfoList(QDir::Files, QDir::Time))
-        if ((diskLimit -= file.size()) < 0)
-            QFile::remove(file.filePath());
-}
+ImageLoader::ImageLoader(QString folder, qint64 diskLimit)
+    : _folder(std::make_shared<Folder>(std::move(folder), diskLimit)) {}
 
 Signal<QImage> ImageLoader::load(const QString& url) {
     return Signal<QImage>([this, url](const Sink<QImage>& sink) {
@@ -152,23 +176,23 @@ bool ImageLoader::isDecoding() {
 }
 
 Signal<QImage> ImageLoader::obtain(const QString& url, const Progress& onProgress) {
-    const QString path = pathOf(url);
-    const Signal<QImage> fromNetwork = download({.method = "GET",
-                                                 .url = QUrl(url),
-                                                 .timeout = HttpClient::DefaultTimeout,
-                                                 .onProgress = onProgress,
-                                                 .isPicture = true},
-                                                path);
+    const QString path = _folder->pathOf(url);
+    const auto store = [folder = _folder, path](const http::Reply& reply) {
+        return inBackground([folder, path, bytes = reply.body] { return folder->decodeAndStore(bytes, path); });
+    };
+    const Signal<QImage> fromNetwork = http::transfer({.method = "GET",
+                                                       .url = QUrl(url),
+                                                       .timeout = HttpClient::DefaultTimeout,
+                                                       .onProgress = onProgress,
+                                                       .isPicture = true})
+                                           .flatMap(store)
+                                           .tryMap(&pictureIn);
     const Signal<QImage> fromDisk =
-        QFile::exists(path) ? inBackground([path] { return readFromDisk(path); }) : Signal<QImage>::just({});
+        QFile::exists(path) ? inBackground([path] { return Folder::read(path); }) : Signal<QImage>::just({});
     return fromDisk
         .flatMap(
             [fromNetwork](const QImage& image) { return image.isNull() ? fromNetwork : Signal<QImage>::just(image); })
         .onValue([this, url](const QImage& image) { _memory.insert(url, new QImage(image), image.sizeInBytes()); });
-}
-
-QString ImageLoader::pathOf(const QString& url) const {
-    return _folder + '/' + QCryptographicHash::hash(url.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
 } // namespace mirovo

@@ -16,7 +16,8 @@ class ImageLoader {
 public:
     static ImageLoader& shared();
 
-    /// `folder` is cut back to `diskLimit` bytes when the loader is made, the oldest pictures first.
+    /// `folder` is cut back to `diskLimit` bytes now, and whenever an eighth of that has been stored. The pictures that
+    /// nobody has read for longest go first.
     explicit ImageLoader(QString folder, qint64 diskLimit = 200 << 20);
 
     Signal<QImage> load(const QString& url);
@@ -29,12 +30,12 @@ public:
     static bool isDecoding();
 
 private:
+    class Folder;
     using Progress = std::function<void(const QByteArray& soFar)>;
 
     Signal<QImage> obtain(const QString& url, const Progress& onProgress);
-    QString pathOf(const QString& url) const;
 
-    QString _folder;
+    std::shared_ptr<Folder> _folder;
     QCache<QString, QImage> _memory{64 << 20};
     std::map<QString, Signal<QImage>> _underWay;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/Error.h"
 #include "app/ui/views/View.h"
 
 namespace mirovo {
@@ -15,8 +16,9 @@ class EmptyView : public View {
 public:
     EmptyView(const EmptyTitle& title, const QImage& image);
 
-    /// Says that the list couldn't be loaded, with a button that runs `retry` in the next turn.
-    static std::unique_ptr<EmptyView> failure(std::function<void()> retry);
+    /// Says that the list couldn't be loaded, or why the service refuses it, with a button that runs `retry` in the
+    /// next turn.
+    static std::unique_ptr<EmptyView> failure(std::function<void()> retry, const Error& error);
 };
 
 } // namespace mirovo

@@ -55,6 +55,8 @@ QJsonObject reportTiming(Call& call) {
         slot.pausedAt = call.time("pause_time");
     if (call.has("start_time")) {
         slot.resumedAt = call.time("start_time");
+        if (slot.pausedAt)
+            slot.pausedBefore += std::max<Seconds>(slot.resumedAt - slot.pausedAt, 0);
         slot.pausedAt = 0;
     }
     stored = slot;

@@ -110,6 +110,7 @@ struct Slot {
     QString roomPassword{};
     Time resumedAt = 0;
     Time pausedAt = 0;
+    Seconds pausedBefore = 0; ///< In the pauses that are over.
     Seconds served = 0;
 
     Time end() const { return start + minutes * Minute; }

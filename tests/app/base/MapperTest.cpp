@@ -14,12 +14,16 @@ struct Node : Model {
     Property<QDateTime> time;
     Property<Ref<Node>> parent;
     Property<Refs<Node>> children;
+    QStringList names;
+    QJsonArray areas;
     Number action;
 
     Fields fields() const override {
         static constexpr Field Table[] = {
-            required<&Node::id>("id"),      field<&Node::sum>("sum"),           field<&Node::time>("time"),
-            field<&Node::parent>("parent"), field<&Node::children>("children"), field<&Node::action>("content.action"),
+            required<&Node::id>("id"),          field<&Node::sum>("sum"),
+            field<&Node::time>("time"),         field<&Node::parent>("parent"),
+            field<&Node::children>("children"), field<&Node::names>("names"),
+            field<&Node::areas>("areas"),       field<&Node::action>("content.action"),
         };
         return Table;
     }
@@ -89,6 +93,17 @@ TEST(Mapper, FlattensListsAndFailsThemWhole) {
     EXPECT_TRUE(mapModels<Node>(QJsonValue::Undefined)->empty());
     EXPECT_THAT(mapModels<Node>(json(R"([{"id":1},{}])")).error().description().toStdString(),
                 testing::HasSubstr("\"id\""));
+}
+
+TEST(Mapper, TakesWhatServicesWriteForAnEmptyList) {
+    for (const char* empty : {"null", "[]", R"("")", "{}"}) {
+        EXPECT_TRUE(mapModels<Node>(json(empty))) << empty;
+        const auto node = nodeWith(R"("children":[{"id":2}],"names":["a"],"areas":["b"])");
+        EXPECT_TRUE(mergeModel(node, json(QByteArray(R"({"children":%,"names":%,"areas":%})").replace("%", empty))));
+        EXPECT_TRUE(node->children().empty() && node->names.isEmpty() && node->areas.isEmpty()) << empty;
+    }
+    for (const char* other : {R"("none")", "3", R"({"id":1})"})
+        EXPECT_FALSE(mapModels<Node>(json(other))) << other;
 }
 
 TEST(Mapper, MergeIsAnnouncedAndAllOrNothing) {

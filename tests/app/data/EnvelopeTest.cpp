@@ -20,6 +20,7 @@ TEST_F(Envelope, SuccessDeliversThePayloadEvenWhenThereIsNone) {
 
 TEST_F(Envelope, ExpiredLoginRaisesTheEventAndCompletesWithoutAValue) {
     const Recorder expiries(center.tokenInvalidSignal);
+    service.actAs(Guest);
     for (const char* body : {R"({"RESPONSE_STATUS":108})", R"({"RESPONSE_STATUS":"108","Tips":"x"})"}) {
         const auto outcome = answeredWith(body);
         EXPECT_TRUE(outcome.completed && outcome.values.empty());
@@ -34,6 +35,18 @@ TEST_F(Envelope, ExpiredLoginRaisesTheEventAndCompletesWithoutAValue) {
     service.actAs(Host);
     EXPECT_TRUE(runUntil([&] { return late.completed; }));
     EXPECT_EQ(expiries.values.size(), 2u);
+}
+
+TEST_F(Envelope, OnlyALoginThatWasSentCanHaveExpired) {
+    const Recorder expiries(center.tokenInvalidSignal);
+    service.misbehave("api/topic/view", Fault::expiredLogin());
+    service.misbehave("api/topic/index", Fault::expiredLogin());
+    const Signal<Ref<Topic>> asVisitor =
+        find(valueOf(Topic::myTopicListWithUserId(Host.id, 1, 1)), &Topic::userId, Host.id)->topicInfo();
+    EXPECT_TRUE(errorOf(asVisitor).isRefusal());
+    service.actAs(Guest);
+    EXPECT_TRUE(errorOf(Topic::recommendTopicsWithPageNum(1)).isRefusal());
+    EXPECT_THAT(expiries.values, IsEmpty());
 }
 
 TEST_F(Envelope, AnAnswerIsForTheLoginThatAskedAndForNoLaterOne) {

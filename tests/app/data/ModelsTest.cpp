@@ -66,6 +66,25 @@ TEST_F(Models, WhichMissingPartsFailACall) {
     EXPECT_THAT(await(Affix::uploadImages({})).values, IsEmpty());
 }
 
+TEST_F(Models, AListEndsAlsoWhereItsLastPageIsTheAnswerToEveryLaterOne) {
+    const std::tuple<const char*, QString, std::size_t> cases[] = {
+        {R"({"pageCount":2})", "122", 2},
+        {R"({"pageCount":"2"})", "122", 2},
+        {R"({"pageCount":1})", "123", 3},
+        {R"({"pageCount":0})", "122", 3},
+        {"null", "122", 3},
+    };
+    for (const auto& [page, topics, rows] : cases) {
+        std::size_t shown = 0;
+        for (int number = 1; number <= 3; ++number) {
+            const QString payload = R"({"list":[{"id":%1,"comment_count":%2}],"page":%3})";
+            answerNextWith(payload.arg(topics[number - 1]).arg(number).arg(page).toUtf8());
+            shown += valueOf(Topic::topicListWithPageNum(number)).size();
+        }
+        EXPECT_EQ(shown, rows) << page << ' ' << topics.toStdString();
+    }
+}
+
 TEST_F(Models, PagesAreAskedForUntilTheLast) {
     Page page;
     page.totalPages = 2;

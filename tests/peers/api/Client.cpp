@@ -5,6 +5,9 @@
 namespace peers {
 namespace {
 
+/// Whatever the other tests run against, these know the service's own answers.
+[[maybe_unused]] const bool isOwnManner = qunsetenv("MIROVO_API_MANNER");
+
 std::string encode(const Client::Fields& fields) {
     QByteArrayList pairs;
     for (const auto& [key, value] : fields.asKeyValueRange())
@@ -14,7 +17,7 @@ std::string encode(const Client::Fields& fields) {
 
 Client::Answer unwrap(const httplib::Result& result) {
     const QJsonDocument body = QJsonDocument::fromJson(result ? result->body.c_str() : "");
-    return {body["RESPONSE_STATUS"].toInt(), body["Tips"].toString(), body["RESPONSE_INFO"].toObject()};
+    return {body["RESPONSE_STATUS"].toVariant().toInt(), body["Tips"].toString(), body["RESPONSE_INFO"].toObject()};
 }
 
 } // namespace

@@ -154,6 +154,23 @@ TEST_F(PagedScreen, ALoadWithoutAPageLeavesTheListAsItWasAndReadyForAnother) {
     }
 }
 
+TEST_F(PagedScreen, SaysWhyTheServiceRefusesIt) {
+    const QString reason = "该功能仅对已认证的用户开放，请先完成实名认证。如有疑问，请在工作日9:00至18:00联系客服，";
+    list->load->fail({reason.repeated(3)});
+    EXPECT_THAT(user.texts(), ElementsAre(reason.repeated(3), "重试"));
+    shot("list-refused");
+    for (const Error& error : {Error{" "}, Error{Error::urlDomain}, Error::serverFault()}) {
+        user.tap("重试");
+        list->load->fail(error);
+        EXPECT_THAT(user.texts(), ElementsAre("加载失败", "重试"));
+    }
+    user.tap("重试");
+    list->answer(1);
+    user.pullToRefresh();
+    list->load->fail({reason});
+    EXPECT_TRUE(user.sees("第1页 第1行"));
+}
+
 TEST_F(PagedScreen, IsNeverBlankWithoutASpinnerWhenItLoadsAnew) {
     list->load->fail({});
     list->reload();
