@@ -29,7 +29,7 @@ private:
 
     void showWelcomeView();
     void showMainView();
-    /// Fetches the profile of a stored login, again and again while there is no network.
+    /// Fetches the profile of a stored login, again and again until the service answers.
     void restore(const Ref<User>& stored);
     void finishRestore(const User& user);
     /// Shows the tabs, unless they are there already.

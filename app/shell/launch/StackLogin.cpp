@@ -18,7 +18,10 @@ StackLogin::StackLogin() {
 }
 
 void StackLogin::login(const QString& username, const QString& password) {
-    _wasAskedToLogIn = true;
+    // The service may tell the account only with the profile, which comes next.
+    _wasAskedToLogIn = !username.isEmpty();
+    if (!_wasAskedToLogIn)
+        return;
     const bool isAnother = _openUsername && _openUsername != username;
     if (!isAnother && !_isEnding)
         return begin({username, password});

@@ -29,6 +29,8 @@ private:
     void observeCenter();
     void load();
     void showTopic(const Refs<User>& guests, const Refs<Comment>& comments);
+    /// The service may name the host only in the topic's `user`.
+    QString hostId() const;
     bool isOwn() const;
     void share();
     void proposeTime();

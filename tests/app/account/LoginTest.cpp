@@ -45,6 +45,7 @@ TEST_F(Login, SignsInAfterARefusal) {
     EXPECT_EQ(lastForm("api/user/login")["channel_id"], "channel-7");
     EXPECT_THAT(logins.values, ElementsAre(true));
     EXPECT_THAT(profileWanted.values, IsEmpty());
+    EXPECT_THAT(service.requests("api/user/user_info"), IsEmpty()) << "the answer had the profile";
 }
 
 TEST_F(Login, OneThatWasGivenUpDoesNotReplaceTheNext) {
@@ -84,17 +85,21 @@ TEST_F(Login, NeedsElevenDigitsAndSixCharacters) {
 }
 
 TEST_F(Login, AsksForTheProfileWhenAPartOfItIsMissing) {
-    for (const QString missing : {"", "name", "upfile", "city", "sex"}) {
-        QJsonObject profile{{"user_id", "7"},    {"auth_token", "t"}, {"name", "王五"},
-                            {"upfile", "a.png"}, {"city", "杭州"},    {"sex", 0}};
-        profile.remove(missing);
-        service.misbehave("api/user/login", Fault::payload(profile));
+    service.misbehave("api/user/login", Fault::payload({{"user_id", "7"}, {"auth_token", "t"}}));
+    const auto logInWithProfile = [this](const Fault& profile) {
+        service.misbehave("api/user/user_info", profile);
         profileWanted.values.clear();
         logIn(Guest.telephone, Guest.password);
         EXPECT_EQ(user.screenName(), Home);
-        EXPECT_EQ(profileWanted.values.size(), missing.isEmpty() ? 0 : 1) << missing.toStdString();
         openLogin();
+        return profileWanted.values.size();
+    };
+    for (const QString missing : {"", "name", "upfile", "city", "sex"}) {
+        QJsonObject profile{{"name", "王五"}, {"upfile", "a.png"}, {"city", "杭州"}, {"sex", 0}};
+        profile.remove(missing);
+        EXPECT_EQ(logInWithProfile(Fault::payload(profile)), missing.isEmpty() ? 0 : 1) << missing.toStdString();
     }
+    EXPECT_EQ(logInWithProfile(Fault::cut()), 0) << "nobody knows what is missing, and there is no way back";
 }
 
 TEST_F(Login, ByWeChatNeedsTheProfileToo) {
@@ -152,6 +157,13 @@ TEST_F(Login, TheNextWeChatSignInHasItsOwnOverlay) {
 
 TEST_F(Login, AnUnknownWeChatAccountIsBoundByRegistering) {
     weChatGrants({{"openid", "wechat-new"}, {"nickname", "阿青"}, {"sex", 2}});
+    for (const Fault& failure : {Fault::cut(), Fault::rubbish()}) {
+        service.misbehave("api/connect/login", failure.once());
+        user.tap("wechatBtn");
+        EXPECT_EQ(readAlert(), "登录失败|请求任务超时|好的") << "the account may be known";
+    }
+    // Some services have no user for it, rather than a refusal.
+    service.misbehave("api/connect/login", Fault::answer({.body = R"({"RESPONSE_STATUS":100})"}));
     user.tap("wechatBtn");
     EXPECT_FALSE(user.question());
     shot("register-social");
@@ -205,8 +217,12 @@ TEST_F(Keyboard, LeavesTheLoginButtonInSight) {
         raise(height);
         EXPECT_EQ(topOf("loginBtn") + button("loginBtn").height() + 10, window.height() - height);
     }
-    KeyboardUtil::announce(false, {});
-    EXPECT_EQ(window.shift(), 0);
+    // A desktop calls the keyboard visible also when none covers the window.
+    for (const bool isVisible : {false, true}) {
+        raise(300);
+        KeyboardUtil::announce(isVisible, {});
+        EXPECT_EQ(window.shift(), 0);
+    }
 
     raise(300);
     root->dismissViewController();

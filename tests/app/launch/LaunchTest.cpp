@@ -75,11 +75,13 @@ TEST_F(Launch, AnIncompleteProfileIsAskedForOverTheTabs) {
 
 TEST_F(Launch, KeepsTheLoginWithoutAProfileAndLogsTheStackInWhenOneComes) {
     storeLogin(Guest);
-    service.misbehave(ProfilePath, Fault::rubbish().once());
+    service.misbehave(ProfilePath, Fault::answer({.body = R"({"RESPONSE_STATUS":100})"}).once());
     ASSERT_TRUE(app.didFinishLaunching());
+    user.wait(1min);
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_FALSE(user.question());
     EXPECT_TRUE(center.loginUser());
+    EXPECT_EQ(service.requests(ProfilePath).size(), 1u) << "the service might never have one";
     EXPECT_THAT(platform.calls.filter("client.login "), IsEmpty());
 
     // Once is enough: the user's other phone may have the login by the time of the next.
@@ -89,11 +91,16 @@ TEST_F(Launch, KeepsTheLoginWithoutAProfileAndLogsTheStackInWhenOneComes) {
     }
 }
 
-TEST_F(Launch, WithoutANetworkTheStackLogsInOnceThereIsOne) {
+TEST_F(Launch, WithoutAnAnswerTheStackLogsInOnceThereIsOne) {
     storeLogin(Guest);
     service.misbehave(ProfilePath, Fault::cut());
     ASSERT_TRUE(app.didFinishLaunching());
     user.wait(1min);
+    const peers::Reply signInPage{.type = "text/html", .body = "<h1>Wi-Fi</h1>"};
+    for (const peers::Reply& reply : {signInPage, peers::Reply{.status = 502}}) {
+        service.misbehave(ProfilePath, Fault::answer(reply));
+        user.wait(1min);
+    }
     EXPECT_EQ(user.screenName(), "IndexVC");
     EXPECT_THAT(platform.calls.filter("client.login "), IsEmpty());
     service.behave();
@@ -102,6 +109,16 @@ TEST_F(Launch, WithoutANetworkTheStackLogsInOnceThereIsOne) {
     service.clearRequests();
     user.wait(1min);
     EXPECT_THAT(service.requests(ProfilePath), IsEmpty());
+}
+
+TEST_F(Launch, ASignInThatLeavesTheStacksAccountOutLogsItInWithTheProfile) {
+    launch();
+    service.misbehave("api/user/login",
+                      Fault::payload({{"user_id", Guest.id}, {"auth_token", service.issueToken(Guest)}}));
+    support::valueOf(User::loginWithUsername(Guest.telephone, Guest.password, {}));
+    EXPECT_THAT(platform.calls.filter("client.login"), IsEmpty());
+    support::valueOf(center.loginUser()->userInfo());
+    EXPECT_THAT(platform.calls.filter("client.login"), ElementsAre("client.login 102"));
 }
 
 TEST_F(Launch, TheTabsDoNotWaitLongForTheProfile) {

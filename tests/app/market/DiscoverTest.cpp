@@ -82,6 +82,14 @@ TEST_F(Search, AHotWordSearchesOnceAndOnlyTheNewestAnswerCounts) {
     EXPECT_FALSE(user.isLoading());
 }
 
+TEST_F(Search, TheHotWordsCanBeTappedWhileNothingIsSearched) {
+    whileHeld(Path, [this] {
+        user.type("searchBar", " ");
+        user.tap("咖啡");
+    });
+    EXPECT_TRUE(user.sees("叶知秋"));
+}
+
 TEST_F(Search, PagesUntilTheLastPage) {
     user.type("searchBar", "。");
     for (int turn = 0; turn < 3; ++turn)
