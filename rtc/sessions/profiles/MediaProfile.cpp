@@ -110,16 +110,10 @@ void validateAudioDevice(std::string& stored, int (*count)(uint32_t&), int (*enu
         stored = name;
 }
 
-/// The camera to use instead, unless there is one whose `property` is `wanted`.
-std::optional<MvdCaptureDevice> substituteCamera(std::string MvdCaptureDevice::*property, const std::string& wanted) {
-    uint32_t cameras = 0;
-    Mvd_DevGetCaptureCount(cameras);
-    MvdCaptureDevice camera;
-    for (uint32_t index = 0; index < cameras; ++index) {
-        if (Mvd_DevEnumCapture(index, camera) == ZOS_OK && camera.*property == wanted)
-            return std::nullopt;
-    }
-    return Mvd_DevGetCapture(camera) == ZOS_OK ? std::optional(camera) : std::nullopt;
+/// The device layer's cameras have such names and ids, and it lists both or none. So only another camera, or none yet,
+/// needs a look, which opens the machine's video devices and would hold up the login.
+bool isKnownCamera(const std::string& text) {
+    return text.find("front") != text.npos || text.find("back") != text.npos;
 }
 
 } // namespace
@@ -189,9 +183,9 @@ bool MediaProfile::validateVideo(bool refill) {
         video.redSlot = {true, "red", VideoRedPayload};
         video.fecSlot = {true, "ulpfec", FecPayload};
     }
-    if (const auto camera = substituteCamera(&MvdCaptureDevice::id, video.captureDeviceId)) {
-        video.captureDevice = camera->name;
-        video.captureDeviceId = camera->id;
+    if (MvdCaptureDevice camera; !isKnownCamera(video.captureDeviceId) && Mvd_DevGetCapture(camera) == ZOS_OK) {
+        video.captureDevice = camera.name;
+        video.captureDeviceId = camera.id;
     }
     return true;
 }
@@ -216,8 +210,8 @@ void MediaProfile::applySettings() {
     Mvc_DspSetAgcTgt(voice.agc.target);
     Mvc_DspSetAnrMode(voice.anr.mode);
     Mvc_RtpSetBreakTimeLen(voice.rtpBreakTime);
-    if (const auto camera = substituteCamera(&MvdCaptureDevice::name, video.captureDevice))
-        video.captureDevice = camera->name;
+    if (MvdCaptureDevice camera; !isKnownCamera(video.captureDevice) && Mvd_DevGetCapture(camera) == ZOS_OK)
+        video.captureDevice = camera.name;
     validateAudioDevices();
 }
 

@@ -34,16 +34,23 @@ struct Dravel : testing::Test {
         return std::exchange(heard, {});
     }
 
-    /// Takes the actor through the lobby and the hub, where it becomes "a1" with the id 7.
-    void admit() {
+    /// Takes the actor through the lobby and the hub, where it becomes "a1" with the id 7. The lobby sends it the
+    /// `message` before each of its answers.
+    void admit(const Frames& message = {}) {
         EXPECT_THAT(server.next(), ElementsAre("ann", "\0"s, "/hall"));
-        server.send({"ann", "a1", published.withoutHost(), publications.withoutHost()});
-        server.send({"ann", hub.address});
+        for (const Frames& answer :
+             {Frames{"ann", "a1", published.withoutHost(), publications.withoutHost()}, {"ann", hub.address}}) {
+            if (!message.empty())
+                server.send(message);
+            server.send(answer);
+        }
         hub.registration = hub.next();
         EXPECT_EQ(hub.registration, "\0\0\0\0\2a1"s);
         hub.send("....\7\0\0\0zz"s);
         hub.send("....\7\0\0\0a1"s);
-        EXPECT_THAT(take(1), ElementsAre("datagram from a1: "));
+        if (message.empty()) {
+            EXPECT_THAT(take(1), ElementsAre("datagram from a1: "));
+        }
     }
     std::unique_ptr<dravel_t> newActor() { return dravel_new_actor("ann", server.address, "/hall", 1, callbacks); }
 
@@ -154,6 +161,12 @@ TEST_F(Dravel, AnActorLearnsTheHubsIdsAndKeepsItsPlaceThere) {
 
     clock.advance(17s);
     EXPECT_EQ(hub.next(), "\7\0\0\0"s);
+}
+
+TEST_F(Dravel, AnActorThatJoinsAgainHearsWhoeverStillWritesToIt) {
+    const auto actor = newActor();
+    admit({"ann", "bob", "hi"});
+    EXPECT_THAT(take(3), ElementsAre("message from bob: hi", "message from bob: hi", "datagram from a1: "));
 }
 
 TEST_F(Dravel, AnActorIsDeadAfterAMalformedWelcome) {

@@ -4,6 +4,8 @@
 #include "rtc/sessions/profiles/MediaProfile.h"
 #include "rtc/sessions/profiles/Msp.h"
 #include "rtc/sessions/profiles/TerminalProfile.h"
+#include "rtc/src/toolbox/Setting.h"
+#include "tests/rtc/media/devices/video/UsbCamera.h"
 #include "tests/rtc/mtc/support/RunningStack.h"
 
 #include <regex>
@@ -137,6 +139,21 @@ TEST_F(Files, AProfileIsMigratedAndHeldAgainstTheEngines) {
                 AllOf(HasSubstr("<Version>6<"), ContainsRegex("<Name/>\\s*<Port>3478<"), HasSubstr("<TryCount>9<")));
 }
 
+TEST_F(Files, AProfileThatNamesACameraNeedsNoLookAtTheDevices) {
+    const auto driver = std::make_shared<qivmme::UsbCamera>(V4L2_PIX_FMT_YUV420, "");
+    qivmme::V4l2System::replace(driver);
+    rtc::setSetting("media.camera", "");
+    Mtc_CliOpen("ann");
+    EXPECT_EQ(Mnp_DbLocate()->video.captureDevice, "front");
+    EXPECT_EQ(Mnp_DbLocate()->video.captureDeviceId, "camera:front");
+    // A new profile has looked for one, and got its name. Each login applies the settings several times.
+    EXPECT_LE(driver->opened, 2 * int(driver->nodes().size()));
+    driver->opened = 0;
+    Msp_DbNotify(MSP_NEW_BORN);
+    EXPECT_EQ(driver->opened, 0);
+    qivmme::V4l2System::replace(nullptr);
+}
+
 TEST_F(Files, ThePasswordIsObscuredAndEveryValueComesBack) {
     const std::string password = "p&amp;" + std::string(200, 'w');
     const std::string server = std::string(600, '<');
@@ -186,6 +203,14 @@ TEST_F(Files, AFullAccountAndAFailedSaveAreTold) {
     fs::remove_all(profilesFolder() + "/ann");
     writeFile(profilesFolder() + "/ann", "a file in the folder's place");
     EXPECT_EQ(Mtc_ProfSaveProv(), ZOS_FAILED);
+}
+
+TEST_F(Files, WithoutAnyThereIsSoundAndPictureAllTheSame) {
+    Mtc_Destroy();
+    fs::remove_all(profilesFolder());
+    writeFile(profilesFolder(), "a file in the folder's place");
+    start();
+    EXPECT_TRUE(rtc::mtc::environment().isMediaStarted);
 }
 
 TEST(AccessEntry, IsMadeOfTheServersUpToTheFirstBadOne) {

@@ -87,12 +87,11 @@ bool isSane(const MdlVideoFormat& format) {
 using namespace qivmme;
 
 std::vector<MdlVideoCamera> Mdl_VideoCameras() {
-    std::vector<MdlVideoCamera> found;
-    if (const auto front = CameraChoice::find(false))
-        found.push_back({"front camera", std::string(MdlVideoFrontCamera), false, 0, front->formats()});
-    if (const auto back = CameraChoice::find(true))
-        found.push_back({"back camera", std::string(MdlVideoBackCamera), true, 0, back->formats()});
-    return found;
+    const std::vector<CameraChoice> found = CameraChoice::frontAndBack();
+    if (found.empty())
+        return {};
+    return {{"front camera", std::string(MdlVideoFrontCamera), false, 0, found[0].formats()},
+            {"back camera", std::string(MdlVideoBackCamera), true, 0, found[1].formats()}};
 }
 
 int Mdl_VideoCaptureStart(std::string_view cameraId, int width, int height, int frameRate) {

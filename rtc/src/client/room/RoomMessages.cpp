@@ -28,6 +28,7 @@ void RoomMessages::onMessage(const JsonValue& message) {
 }
 
 ActorList::ActorPtr RoomMessages::updateActor(const std::string& id, const JsonValue& value, const char* messageWord) {
+    const bool isNew = !_state.actors.find(id);
     const ActorList::ActorPtr actor = _state.actors.findOrCreate(id);
     if (!actor)
         return nullptr;
@@ -35,6 +36,8 @@ ActorList::ActorPtr RoomMessages::updateActor(const std::string& id, const JsonV
     if (id == _state.ownId)
         _media.updateIdentity();
     _media.channels().alignActorMedia(id);
+    if (isNew)
+        _media.requestScreenOf(id);
     if (id == _state.ownId || actor->hasRole(VyxRolePlayer))
         return actor;
     if (!actor->hasRole(VyxRoleSender))

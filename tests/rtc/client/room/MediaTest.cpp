@@ -528,6 +528,18 @@ TEST_F(PerActorMedia, EachReceiverGetsWhatItAsksForOnceItsSessionAllowsIt) {
     EXPECT_GE(watch(cid.streams.video("ann")).frames[0], 58);
 }
 
+TEST_F(PerActorMedia, TheScreenIsSeenByWhoeverAskedBeforeItsSharerCame) {
+    bob.SubscribeVideos("r", {{"r", 0, 14}});
+    for (int visit = 0; visit < 2; ++visit) {
+        TestClient& cid = meeting.join("cid" + std::to_string(visit));
+        shareScreen(cid);
+        meeting.run(10s);
+        EXPECT_GE(watch(bob.streams.video("r")).frames[0], 285) << visit;
+        cid.Leave("r");
+        meeting.settle();
+    }
+}
+
 TEST_F(PerActorMedia, AMemberThatTakesTheCopiesOfARequestForNewOnesMakesOneKeyFrame) {
     meeting.run(10s);
     meeting.onDatagram = [counter = 0](rtc::Bytes& datagram) mutable {

@@ -162,7 +162,7 @@ void Login::resetBackgroundPace() {
 }
 
 bool Login::isWanted() const {
-    return _started && _state.status != StatusDisconnected && _state.status != StatusLoggedOut;
+    return _started && !_loggedOut && _state.status != StatusDisconnected;
 }
 
 void Login::clearSession() {

@@ -6,30 +6,36 @@
 
 namespace qivmme {
 
-std::optional<CameraChoice> CameraChoice::find(bool back) {
+std::vector<CameraChoice> CameraChoice::frontAndBack() {
     constexpr std::string_view TestPrefix = "test:";
     const std::string wanted = rtc::setting("media.camera");
     if (wanted == "none")
-        return std::nullopt;
-    CameraChoice choice;
+        return {};
     if (wanted.starts_with(TestPrefix)) {
-        choice._testName = wanted.substr(TestPrefix.size());
-        choice._testBack = back;
-        return choice;
+        CameraChoice front;
+        front._testName = wanted.substr(TestPrefix.size());
+        front._formats = TestCamera::formats();
+        CameraChoice back = front;
+        back._testBack = true;
+        return {front, back};
     }
-    std::vector<std::string> paths = wanted.empty() ? V4l2System::current()->nodes() : std::vector{wanted};
-    std::erase_if(paths, [&](const std::string& path) {
+    std::vector<CameraChoice> found;
+    for (const std::string& path : wanted.empty() ? V4l2System::current()->nodes() : std::vector{wanted}) {
         const V4l2Camera camera(path);
-        return camera.formats().empty() || (wanted.empty() && camera.dependsOnOthers());
-    });
-    if (paths.empty())
-        return std::nullopt;
-    choice._path = paths[back && paths.size() > 1 ? 1 : 0];
-    return choice;
+        CameraChoice choice;
+        choice._path = path;
+        choice._formats = camera.formats();
+        if (!choice._formats.empty() && !(wanted.empty() && camera.dependsOnOthers()))
+            found.push_back(choice);
+    }
+    if (found.size() == 1)
+        found.push_back(found.front());
+    return found;
 }
 
-std::vector<MdlVideoFormat> CameraChoice::formats() const {
-    return _path.empty() ? TestCamera::formats() : V4l2Camera(_path).formats();
+std::optional<CameraChoice> CameraChoice::find(bool back) {
+    const std::vector<CameraChoice> found = frontAndBack();
+    return found.empty() ? std::nullopt : std::optional(found[back]);
 }
 
 std::unique_ptr<CameraDevice> CameraChoice::open(MdlVideoFormat format) const {

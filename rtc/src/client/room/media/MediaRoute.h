@@ -41,7 +41,7 @@ public:
     /// Every 30 ms.
     virtual void process() = 0;
 
-    /// `id` is the actor's for a camera, and plays no part for the screen.
+    /// `id` names the actor who is asked. With the room's id everybody is, since the screen's sharer may change.
     virtual void requestLayers(VideoKind kind, const std::string& id, Subscription levels) = 0;
     virtual void requestKeyFrame(VideoKind kind, const std::string& id) = 0;
 

@@ -22,9 +22,9 @@ PerActorRoute::Sessions PerActorRoute::others() const {
     return sessions;
 }
 
-PerActorRoute::Sessions PerActorRoute::sourcesOf(VideoKind kind, const std::string& id) const {
+PerActorRoute::Sessions PerActorRoute::sourcesOf(const std::string& id) const {
     Sessions sessions = others();
-    if (kind == VideoKind::Camera)
+    if (id != _state.id())
         std::erase_if(sessions, [&](const auto& actor) { return actor->id != id; });
     return sessions;
 }
@@ -75,7 +75,7 @@ void PerActorRoute::requestLayers(VideoKind kind, const std::string& id, Subscri
     if (wanted.isActive() && wanted.spatial < MaxSpatialLayers)
         levels[wanted.spatial] = std::min(wanted.temporal, MaxTemporalLevel - 1) + 1;
     const bool camera = kind == VideoKind::Camera;
-    for (const auto& actor : sourcesOf(kind, id))
+    for (const auto& actor : sourcesOf(id))
         actor->session().SendSvcLevelRequest(actor->idx(), camera ? kWADVideo : kWADSCREEN, levels, true);
     if (camera)
         log(LogInfo, "[sendSvcFirRequest] to %s, SvcLayerReq=0x%x%x%x%x", id.c_str(), levels[0], levels[1], levels[2],
@@ -83,7 +83,7 @@ void PerActorRoute::requestLayers(VideoKind kind, const std::string& id, Subscri
 }
 
 void PerActorRoute::requestKeyFrame(VideoKind kind, const std::string& id) {
-    for (const auto& actor : sourcesOf(kind, id))
+    for (const auto& actor : sourcesOf(id))
         actor->session().RequestKeyFrame(actor->idx(), PacketType(kind));
 }
 

@@ -29,8 +29,8 @@ private:
     using Sessions = std::vector<std::shared_ptr<ActorSession>>;
 
     Sessions others() const;
-    /// Whom a request about a picture goes to. We don't ask who shares the screen, since that may change.
-    Sessions sourcesOf(VideoKind kind, const std::string& id) const;
+    /// Whom a request about a picture goes to.
+    Sessions sourcesOf(const std::string& id) const;
     std::shared_ptr<ActorSession> sender(uint16_t index) const;
     void updateEncoder(VideoKind kind, const Sessions& receivers, LayerLevels& encoded);
 

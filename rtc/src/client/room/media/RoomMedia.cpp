@@ -43,6 +43,11 @@ void RoomMedia::unsubscribe(const std::string& id) {
         route().requestLayers(*kind, id, {});
 }
 
+void RoomMedia::requestScreenOf(const std::string& actorId) {
+    if (const Subscription levels = _channels.screenSubscription(); levels.isActive())
+        route().requestLayers(VideoKind::Screen, actorId, levels);
+}
+
 int RoomMedia::sendMediaPacket(PacketType type, StreamId stream, rtc::ByteSpan packet, bool isRtp, uint32_t info) {
     const ActorList::ActorPtr own = _state.ownActor();
     if (!own || !isRtp || packet.size() > MaxStreamPacket)
@@ -132,7 +137,7 @@ void RoomMedia::onStreamKeyFrameWanted(StreamId stream) {
     if (const ActorList::ActorPtr actor = _state.actors.findByVideoStream(stream))
         route().requestKeyFrame(VideoKind::Camera, actor->id);
     else if (stream == _channels.videoStream(VideoKind::Screen))
-        route().requestKeyFrame(VideoKind::Screen, {});
+        route().requestKeyFrame(VideoKind::Screen, _state.id());
 }
 
 void RoomMedia::onRenderFrameRate(StreamId stream, uint32_t rate) {

@@ -21,6 +21,8 @@ public:
 
     void subscribe(const std::string& id, Subscription levels);
     void unsubscribe(const std::string& id);
+    /// To be called for each new actor: those who were there have been asked by `subscribe`.
+    void requestScreenOf(const std::string& actorId);
 
     void recvMediaPacket(rtc::ByteSpan datagram);
     void onVideoEvent(const VideoEvent& event);

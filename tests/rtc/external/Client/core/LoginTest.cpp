@@ -343,6 +343,9 @@ TEST_F(Login, EndsWithALogoutUntilTheNextStart) {
     cloud.misbehave("logout", CloudFault::refuse("stay").once());
     EXPECT_TRUE(device->logout());
     ASSERT_TRUE(device.reaches("5:6"));
+    // Whoever waits for the outcome may not have heard of it yet.
+    device->setNetworkChanged();
+    EXPECT_EQ(device.state(), "5:6");
     EXPECT_TRUE(device->logout());
     ASSERT_TRUE(device.heard->gets("status 4:0"));
     EXPECT_EQ(cloud.requestPosition("ann"), 0);

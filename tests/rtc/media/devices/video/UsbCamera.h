@@ -21,12 +21,14 @@ public:
     std::atomic<int> streaming = -1; ///< the descriptor
     std::atomic<int> held = 0;       ///< descriptors and mappings
     std::atomic<int> hanging = -1;   ///< a descriptor that gets no more pictures
+    std::atomic<int> opened = 0;     ///< how often one of the nodes was opened
 
     std::vector<std::string> nodes() override { return {"metadata", "receiver", "processor", "pictures"}; }
     int open(const std::string& path) override {
         if (!plugged)
             return -1;
         ++held;
+        ++opened;
         const std::vector<std::string> all = nodes();
         return path == "pictures" ? ++_lastDescriptor : static_cast<int>(std::ranges::find(all, path) - all.begin());
     }
