@@ -15,10 +15,11 @@ QDateTime parseDate(const QString& text, const QString& pattern) {
 }
 
 QDateTime dateFromSeconds(Number seconds) {
-    constexpr double Farthest = 1e14;
-    if (!seconds.isSet() || std::abs(seconds.toDouble()) > Farthest)
+    constexpr double Farthest = 1e11;
+    const double distance = std::abs(seconds.toDouble());
+    if (!seconds.isSet() || distance > Farthest * 1000)
         return {};
-    return QDateTime::fromMSecsSinceEpoch(std::llround(seconds.toDouble() * 1000));
+    return QDateTime::fromMSecsSinceEpoch(std::llround(seconds.toDouble() * (distance > Farthest ? 1 : 1000)));
 }
 
 Number secondsOf(const QDateTime& date) {

@@ -13,7 +13,8 @@ QString formatDate(const QDateTime& date, const QString& pattern);
 /// The whole text must match the pattern.
 QDateTime parseDate(const QString& text, const QString& pattern);
 
-/// Seconds since 1970, kept to the millisecond; missing when they are, or lie beyond all calendars.
+/// Seconds since 1970, kept to the millisecond, or milliseconds when they would lie beyond the year 5000; missing when
+/// they are, or lie beyond that too.
 QDateTime dateFromSeconds(Number seconds);
 /// Missing for a missing date.
 Number secondsOf(const QDateTime& date);

@@ -17,7 +17,9 @@ QString Error::description() const {
 }
 
 bool Error::isRefusal() const {
-    return domain != urlDomain && domain != responseDomain && domain != mapperDomain && *this != serverFault();
+    // Without a status and a text it was no answer of the service.
+    return domain != urlDomain && domain != responseDomain && domain != mapperDomain && *this != serverFault() &&
+           *this != Error();
 }
 
 bool Error::hasUnknownOutcome() const {

@@ -1,5 +1,6 @@
 #include "app/data/Room.h"
 
+#include "app/data/ServiceClock.h"
 #include "app/data/api/Endpoints.h"
 
 namespace mirovo {
@@ -11,6 +12,23 @@ Fields Room::fields() const {
         field<&Room::timeInfo>("time"), field<&Room::user>("user"),       field<&Room::buyer>("buyer"),
     };
     return Table;
+}
+
+// It began by the clock of the host's phone or of the service, and either may differ from ours, also in its time zone.
+// Whoever came back to a pause that only seems too long would end the meeting, so the shortest length counts, and from
+// 15 minutes on only if the service has counted as many.
+qint64 Room::pausedSeconds() const {
+    const Ref<Schedule>& slot = timeInfo();
+    if (!slot || !slot->isPaused())
+        return 0;
+    const qint64 limit = slot->isPausedTooLong() ? std::numeric_limits<int>::max() : Schedule::LongestPause;
+    qint64 shortest = limit;
+    for (const QDateTime& date : {ServiceClock::now(), now().isValid() ? now() : ServiceClock::now()}) {
+        const qint64 length = slot->pauseTime().secsTo(date);
+        if (length >= 0)
+            shortest = std::min(shortest, length);
+    }
+    return shortest < limit ? shortest : 0;
 }
 
 Signal<Ref<Room>> Room::roomInfo(const QString& orderId) {

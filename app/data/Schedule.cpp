@@ -28,8 +28,16 @@ Fields Schedule::fields() const {
     return Table;
 }
 
+qint64 Schedule::bookedSeconds() const {
+    // No sum with other times overflows it.
+    constexpr qint64 Endless = std::numeric_limits<qint64>::max() / 2;
+    const int minutes = duration().toInt();
+    return minutes > 0 ? qint64(60) * minutes : Endless;
+}
+
 bool Schedule::isPaused() const {
-    return secondsOf(pauseTime()).toBool();
+    constexpr double Day = 86'400;
+    return secondsOf(pauseTime()).toDouble() > Day;
 }
 
 Signal<Ref<Schedule>> Schedule::shareScheduleWithTopicId(const QString& topicId, int qty, qint64 date, Number duration,

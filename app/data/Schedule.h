@@ -28,9 +28,11 @@ public:
     Property<Number> actionDuration; ///< Seconds served.
     Property<Number> pauseDuration;  ///< Seconds paused.
 
-    /// The service says "not paused" with no `pauseTime`, or with the time 0.
+    /// The length of the meeting. One that the service doesn't tell never runs out.
+    qint64 bookedSeconds() const;
+    /// The service says "not paused" with no `pauseTime`, or with the time 0, be it as a text of another time zone.
     bool isPaused() const;
-    /// Nobody gets into the meeting any more.
+    /// In all, perhaps: the service may add up the pauses of a meeting.
     bool isPausedTooLong() const { return pauseDuration().toInt64() >= LongestPause; }
 
     /// `date` is the start in seconds since 1970.

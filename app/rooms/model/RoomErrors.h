@@ -20,7 +20,7 @@ inline const Error AlreadyStarted{"服务不能重复开始", Other};
 inline const Error NotStarted{"服务还没开始", Other};
 inline const Error CannotResume{"服务不能恢复，可能未开始，或者已结束", Other};
 
-/// What the screen tells a guest of `HostNotThere`.
+/// What the screen tells a guest whose host isn't there, be it before the entry (`HostNotThere`) or in the room.
 inline const QString HostOnTheWay = "稍等一下，Tavren正在路上～";
 
 /// Whether the conference could not be reached.

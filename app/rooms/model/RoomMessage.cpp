@@ -7,7 +7,7 @@ namespace mirovo {
 Fields RoomMessage::fields() const {
     static constexpr Field Table[] = {
         required<&RoomMessage::type>("type"),
-        required<&RoomMessage::time>("time"),
+        field<&RoomMessage::time>("time"),
         field<&RoomMessage::fromSocketId>("from_client_id"),
         field<&RoomMessage::fromSocketName>("from_client_name"),
         field<&RoomMessage::toSocketId>("to_client_id"),

@@ -4,7 +4,6 @@
 #include "app/base/Mapper.h"
 #include "app/data/ModelCenter.h"
 #include "app/data/Schedule.h"
-#include "app/data/ServiceClock.h"
 #include "app/data/User.h"
 #include "app/rooms/FirstWithin.h"
 #include "app/rooms/RoomLog.h"
@@ -33,7 +32,7 @@ Signal<Unit> renewStackLogin() {
 }
 
 Ref<RoomMember> memberFrom(const User& user) {
-    return std::make_shared<RoomMember>(user.userId(), user.name(), user.avatar());
+    return std::make_shared<RoomMember>(user.accountId(), user.name(), user.avatar());
 }
 
 } // namespace
@@ -66,7 +65,7 @@ Ref<Room> BaseRoomService::room() const {
 }
 
 qint64 BaseRoomService::bookedSeconds() const {
-    return room()->timeInfo()->duration().toInt() * qint64(60);
+    return room()->timeInfo()->bookedSeconds();
 }
 
 Ref<RoomMember> BaseRoomService::member(const QString& userId) const {
@@ -83,7 +82,7 @@ DisposeBag& BaseRoomService::visitBag() const {
 }
 
 bool BaseRoomService::isHost(const QString& userId) const {
-    return userId == _visit->room->user()->userId();
+    return userId == _visit->room->user()->accountId();
 }
 
 // The way in and out
@@ -93,7 +92,7 @@ Signal<Unit> BaseRoomService::enterRoom(const Ref<Room>& room) {
     const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
     if (!user || !room->timeInfo() || !room->user())
         return Signal<Unit>::fail(Error::serverFault());
-    _userId = user->userId();
+    _userId = user->accountId();
     _visit = std::make_unique<Visit>(room, _orderId, _userId, _socketManager);
     _visitEnded = std::make_shared<Subject<>>();
 
@@ -146,18 +145,21 @@ Signal<Unit> BaseRoomService::exitRoom() {
         .finally(resetOfThisVisit());
 }
 
-void BaseRoomService::end(RoomAction reason) {
+void BaseRoomService::end(RoomAction reason, const QString& notice) {
     stopTimer();
     confService().stopSendMediaType(MTC_CONF_MEDIA_ALL);
     confService().closeDevice();
+    _endNotice = notice;
     ending = reason;
 }
 
 Signal<QString> BaseRoomService::endNotice() const {
     return ending.signal()
         .filter([](RoomAction reason) { return reason == RoomAction::Stop || reason == RoomAction::Timeout; })
-        .map([](RoomAction reason) {
-            return QString(reason == RoomAction::Stop ? "交流已结束，感谢您的参与" : "交流暂停超过15分钟，交流结束");
+        .map([this](RoomAction reason) {
+            const QString usual =
+                reason == RoomAction::Stop ? "交流已结束，感谢您的参与" : "交流暂停超过15分钟，交流结束";
+            return _endNotice.isEmpty() ? usual : _endNotice;
         });
 }
 
@@ -221,7 +223,7 @@ void BaseRoomService::prepareMembers() {
     users.push_back(room()->user());
     _members.clear();
     for (const Ref<User>& user : users) {
-        std::erase(_members, member(user->userId()));
+        std::erase(_members, member(user->accountId()));
         _members.push_back(memberFrom(*user));
     }
 }
@@ -245,7 +247,7 @@ void BaseRoomService::onSocketMember(const QString& userId, const QString& socke
 }
 
 void BaseRoomService::onLatecomer(const Latecomers::Guest& guest) {
-    const QString userId = guest.user->userId();
+    const QString userId = guest.user->accountId();
     const bool isNew = !member(userId);
     if (isNew) // The host stays the last.
         _members.insert(_members.end() - 1, memberFrom(*guest.user));
@@ -272,7 +274,7 @@ void BaseRoomService::prepareRoom() {
 
     const Schedule& slot = *room()->timeInfo();
     serviceDuration = slot.actionDuration().toInt64();
-    pauseDuration = slot.isPaused() ? std::max<qint64>(slot.pauseTime().secsTo(ServiceClock::now()), 0) : 0;
+    pauseDuration = room()->pausedSeconds();
     if (slot.isPaused()) {
         startTimerForPause();
         state = RoomState::Paused;

@@ -90,8 +90,9 @@ protected:
     /// The MTC_CONF_MEDIA that the room is to pass on of this member.
     virtual uint32_t forwardedMediaOf(const RoomMember& member) const = 0;
     virtual void onPauseTick() {}
-    /// The meeting is over, and `ending` says why.
-    void end(RoomAction reason);
+    /// The meeting is over, and `ending` says why. The user is told the usual text for that reason, unless there is
+    /// a `notice`.
+    void end(RoomAction reason, const QString& notice = {});
     /// Ends the visit.
     virtual void reset();
 
@@ -153,6 +154,7 @@ private:
     Refs<RoomMember> _members;
     std::unique_ptr<Visit> _visit;
     std::shared_ptr<Subject<>> _visitEnded;
+    QString _endNotice;
     Disposable _timer;
     Disposable _silence;
 };

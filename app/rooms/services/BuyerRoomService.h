@@ -33,7 +33,7 @@ private:
     bool handleMessage(const RoomMessage& message) override;
     uint32_t forwardedMediaOf(const RoomMember& member) const override;
 
-    Ref<RoomMember> host() const { return member(room()->user()->userId()); }
+    Ref<RoomMember> host() const { return member(room()->user()->accountId()); }
     bool isForAnotherGuest(const RoomMessage& message) const;
     void onUpdateDuration(qint64 seconds);
     void onRespondSpeak(bool granted);

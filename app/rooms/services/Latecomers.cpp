@@ -43,7 +43,7 @@ void Latecomers::ask() {
         .subscribe(_bag, [this, askAgainAfter](const Ref<Room>& present) {
             std::vector<Guest> found;
             for (const Ref<User>& user : present->buyer()) {
-                if (const auto login = _asked.find(user->userId()); login != _asked.end())
+                if (const auto login = _asked.find(user->accountId()); login != _asked.end())
                     found.push_back({user, login->second});
             }
             askAgainAfter(found.empty() ? RestAfterStrangers : 0ms);

@@ -15,6 +15,8 @@ namespace {
 constexpr auto LongestLateness = 10s;
 /// For the news that a guest who has logged in to the socket is in the conference too, and for their first words.
 constexpr auto LongestArrival = 10s;
+/// Between two questions whether a meeting that the host has yet to start is still open.
+constexpr auto TimeBetweenChecks = 10min;
 
 } // namespace
 
@@ -81,8 +83,21 @@ void SellerRoomService::prepareRoom() {
         serve();
     // What was said of the meeting on another phone may reach the API server only now.
     _isPauseInDoubt = state() != RoomState::Idle;
+    MainQueue::every(visitBag(), TimeBetweenChecks, [this] { checkThatMeetingIsOpen(); });
     if (isBeyondItsEnd())
         endMeeting();
+}
+
+// The service ends a meeting that nobody starts, and tells only those who ask. A host who has forgotten the room would
+// stay on camera. Nothing is recorded, since no meeting was held.
+void SellerRoomService::checkThatMeetingIsOpen() {
+    const auto isWaiting = [this] { return isInMeeting() && state() == RoomState::Idle; };
+    if (!isWaiting() || !ModelCenter::sharedCenter().loginUser())
+        return;
+    Room::roomInfo(orderId()).subscribe(visitBag(), {}, [this, isWaiting](const Error& error) {
+        if (isWaiting() && error.isRefusal())
+            end(RoomAction::Stop, error.domain);
+    });
 }
 
 void SellerRoomService::reset() {

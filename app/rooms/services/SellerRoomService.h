@@ -60,6 +60,7 @@ private:
     void callIfElsewhere(const Ref<RoomMember>& guest);
     /// Stops the clock, and gives `steps`; when they fail or end without a value, `restartTimer` runs.
     Signal<Unit> transition(const Signal<Unit>& steps, const std::function<void()>& restartTimer);
+    void checkThatMeetingIsOpen();
     void serve();
     void startTimerForService();
     void onServiceTick();

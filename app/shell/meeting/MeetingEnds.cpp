@@ -75,7 +75,7 @@ void MeetingEnds::send(const SlotId& id, End& end) {
     if (end.isHeld)
         return;
     end.work->clear();
-    if (!isLoginUser(end.room->user()->userId()))
+    if (!isLoginUser(end.room->user()->accountId()))
         return;
     const Signal<bool> request([this, call = end.room->closeLive(id)](const Sink<bool>& sink) {
         _requests = _requests() + 1;
@@ -95,7 +95,7 @@ void MeetingEnds::onFailure(const SlotId& id, const Error& error, bool mayHaveBe
     End& end = _ends.at(id);
     // The service refuses an end that it has recorded. Where it didn't answer at all, it may only be restarting.
     const bool isNews = error.isRefusal() ? !mayHaveBeenRecorded : end.wait > FirstWait;
-    if (isNews && !end.isTold && isLoginUser(end.room->user()->userId())) {
+    if (isNews && !end.isTold && isLoginUser(end.room->user()->accountId())) {
         end.isTold = true;
         Alert::show("温馨提示", "操作出错", "好的");
     }

@@ -12,26 +12,26 @@ namespace mirovo {
 
 namespace {
 
-bool isTimeUsedUp(const Schedule& timing) {
-    return timing.duration().isSet() && timing.actionDuration().toDouble() >= timing.duration().toDouble() * 60;
+bool isTimeUsedUp(const Room& room) {
+    const Schedule& timing = orEmpty(room.timeInfo());
+    return timing.actionDuration().toInt64() >= timing.bookedSeconds();
 }
 
 /// Empty when the meeting can go on.
-QString whyOver(const Schedule& timing) {
-    if (isTimeUsedUp(timing))
+QString whyOver(const Room& room) {
+    if (isTimeUsedUp(room))
         return "交流时间已用完，感谢您的参与";
-    if (timing.isPausedTooLong())
+    if (room.pausedSeconds() >= Schedule::LongestPause)
         return "暂停已超过15分钟，交流已结束";
     return {};
 }
 
 void presentRoom(ViewController& screen, const route::Meeting& meeting) {
     const bool isHost = isLoginUser(meeting.sellerId);
-    const Schedule& timing = orEmpty(meeting.currentRoom->timeInfo());
     // The app may have died before the end was recorded.
-    if (isHost && isTimeUsedUp(timing))
+    if (isHost && isTimeUsedUp(*meeting.currentRoom))
         MeetingEnds::shared().record(meeting.currentRoom);
-    if (const QString reason = whyOver(timing); !reason.isEmpty())
+    if (const QString reason = whyOver(*meeting.currentRoom); !reason.isEmpty())
         return Alert::show("温馨提示", reason, "好的");
     screen.presentViewController(roomScreenFor(meeting, isHost));
 }
@@ -44,8 +44,9 @@ void fetchAndEnter(ViewController& screen, const QString& orderId, const QString
     const auto entering =
         ModelCenter::sharedCenter().whileLoginLasts(CurrentMeeting::shared().whenLeft().flatMap(fetchRoom));
     screen.submit(entering, [&screen, orderId, scheduleId](const Ref<Room>& room) {
+        const QString slotId = scheduleId.isEmpty() ? orEmpty(room->timeInfo()).scheduleId() : scheduleId;
         if (screen.appearance() == Appearance::Visible)
-            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, scheduleId, room});
+            presentRoom(screen, {orEmpty(room->user()).accountId(), orderId, slotId, room});
     });
 }
 
@@ -59,7 +60,10 @@ void orderAndPay(ViewController& screen, const Signal<Ref<Order>>& placing) {
 
 void enterRoom(ViewController& screen, const QString& orderId, const QString& scheduleId, const QDateTime& start) {
     ModelCenter& center = ModelCenter::sharedCenter();
-    if (center.currentRoom() && center.currentScheduleId() == scheduleId)
+    // An order may leave out its time slot.
+    const bool isCurrent =
+        scheduleId.isEmpty() ? center.currentOrderId() == orderId : center.currentScheduleId() == scheduleId;
+    if (center.currentRoom() && isCurrent)
         return center.conferenceProgressSignal.send(ConferenceProgress::Reenter);
     // The screen of another room would end that meeting without a question.
     if (center.currentRoom())

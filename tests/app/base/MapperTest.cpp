@@ -66,6 +66,8 @@ TEST(Mapper, ReadsDates) {
         {R"("2016-05-01 10:30:15")", {day, {10, 30, 15}}},
         {R"("86400.5")", QDateTime::fromSecsSinceEpoch(86400)},
         {"86400.5", QDateTime::fromMSecsSinceEpoch(86400500)},
+        {"1462098615500", QDateTime::fromMSecsSinceEpoch(1462098615500)},
+        {R"("1462098615500")", QDateTime::fromMSecsSinceEpoch(1462098615500)},
         {R"("2016/05/01")", {}},
         {R"("2016-05-01 25:00")", {}},
         {R"("0000-00-00 00:00:00")", {}},

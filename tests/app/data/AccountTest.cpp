@@ -117,7 +117,7 @@ TEST_F(AccountWay, StackIsLoggedOutOnlyAfterTheServiceAndTheCallerAreDone) {
 
 TEST_F(AccountWay, FieldOfTheLoggedInUserIsFollowed) {
     const Recorder names(center.followLoginUser(&User::nickName).distinct());
-    const auto user = valueOf(guestLogin());
+    const auto user = service.actAs(Guest);
     valueOf(user->updateInfoWithNickName("小满", {}, User::SexUnchanged, {}, {}, {}));
     center.setLoginUser(nullptr);
     EXPECT_THAT(names.values, ElementsAre(QString(), Guest.nickName, "小满", QString()));

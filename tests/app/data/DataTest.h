@@ -17,6 +17,8 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 struct DataTest : testing::Test {
+    explicit DataTest(peers::Manner manner = peers::chosenManner()) : service(manner) {}
+
     LoopbackService service;
     ModelCenter& center = ModelCenter::sharedCenter();
 

@@ -9,6 +9,9 @@ namespace mirovo {
 
 /// Walks through areas of the API against the service, and holds each request against what must be on the wire.
 struct Endpoints : DataTest {
+    /// The walks go on with the records that they have created, which a service of another make doesn't send back.
+    Endpoints() : DataTest(peers::Manner::Own) {}
+
     /// The value of `signal`, whose request must read `wire`: method, path below "api/", "+" when it carries the
     /// login, then the parameters by name and the files' fields. "*" stands for anything.
     template <class T>

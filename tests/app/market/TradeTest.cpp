@@ -19,13 +19,18 @@ class Payment : public MarketTest {
 protected:
     Payment() {
         become(Guest);
-        go(route::Payment{support::valueOf(Order::addOrderWithId(OpenSlotId))});
+        const auto order = support::valueOf(Order::addOrderWithId(OpenSlotId));
+        _start = order->scheduleTime();
+        go(route::Payment{order});
     }
 
-    bool isBooked() {
+    bool isBooked() const {
         const Refs<Order> booked = support::valueOf(Order::myOrdersWithStatus(0, 1));
-        return std::ranges::any_of(booked, [](const Ref<Order>& order) { return order->scheduleId() == OpenSlotId; });
+        return std::ranges::any_of(booked, [&](const Ref<Order>& order) { return order->scheduleTime() == _start; });
     }
+
+private:
+    QDateTime _start;
 };
 
 TEST_F(Payment, CountsOnlyOnceConfirmedAndCanBeTriedAgain) {

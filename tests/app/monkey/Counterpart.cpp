@@ -28,10 +28,10 @@ std::optional<Counterpart::Meeting> Counterpart::lookUp(const QString& appUserId
     const QJsonValue room = _world.get(appUserId, "api/video/room", {{"id", orderId}}).value("room");
     if (!room.isObject())
         return {};
-    const QString hostId = room["user"]["user_id"].toString();
+    const QString hostId = room["user"]["id"].toString();
     const bool isHost = hostId != appUserId;
     return Meeting{.appUserId = appUserId,
-                   .ownId = isHost ? hostId : room["buyer"][0]["user_id"].toString(),
+                   .ownId = isHost ? hostId : room["buyer"][0]["id"].toString(),
                    .slotId = room["time"]["id"].toString(),
                    .password = room["password"].toString(),
                    .conference = room["live"].toString(),

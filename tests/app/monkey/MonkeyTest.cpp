@@ -24,6 +24,8 @@ struct Walk {
     const char* name;
     peers::sample::Account account;
     int seed;
+    /// Half of the walks meet a service of another make.
+    peers::Manner manner = peers::chosenManner();
 };
 
 void PrintTo(const Walk& walk, std::ostream* out) {
@@ -70,7 +72,7 @@ protected:
     }
 
     TestClock clock;
-    World world;
+    World world{GetParam().manner};
     Program program;
     // Neither a browser engine nor a file dialog may open.
     QStringList webCalls;
@@ -96,8 +98,9 @@ TEST_P(RandomTaps, FindNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(As, RandomTaps,
-                         testing::Values(Walk{"Host", Host, 1}, Walk{"HostAgain", Host, 2}, Walk{"Guest", Guest, 3},
-                                         Walk{"GuestAgain", Guest, 4}),
+                         testing::Values(Walk{"Host", Host, 1}, Walk{"HostAbroad", Host, 2, peers::Manner::Foreign},
+                                         Walk{"Guest", Guest, 3},
+                                         Walk{"GuestAbroad", Guest, 4, peers::Manner::Foreign}),
                          [](const auto& walk) { return walk.param.name; });
 
 } // namespace

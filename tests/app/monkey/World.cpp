@@ -13,7 +13,7 @@ QJsonObject payloadOf(const Signal<HttpResponse>& call) {
 
 } // namespace
 
-World::World() : cloud({.knownUsers = peers::usersOf(service)}) {
+World::World(peers::Manner manner) : service({.manner = manner}), cloud({.knownUsers = peers::usersOf(service)}) {
     const auto set = [](const char* setting, const QByteArray& value) {
         qputenv(Settings::environmentName(setting), value);
     };

@@ -12,7 +12,7 @@ namespace mirovo::monkey {
 /// The far side on loopback. The app's settings name it, and nothing else, from its construction.
 class World {
 public:
-    World();
+    explicit World(peers::Manner manner);
 
     /// Asks the service as that user's other phone would. It first ends the service's faults. Empty when refused.
     QJsonObject get(const QString& userId, const QString& path, HttpClient::Parameters query = {});

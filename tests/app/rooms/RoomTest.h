@@ -2,6 +2,7 @@
 
 #include "app/data/Room.h"
 #include "app/data/Schedule.h"
+#include "app/data/api/Endpoints.h"
 #include "app/rooms/conference/DeviceManager.h"
 #include "tests/app/rooms/support/FakeConference.h"
 #include "tests/app/rooms/support/RoomSurroundings.h"
@@ -26,10 +27,26 @@ using testing::IsEmpty;
 class RoomTest : public ScreenTest {
 protected:
     static constexpr auto ChangePath = "api/video/change";
+    static constexpr auto ClosePath = "api/video/close";
+    static constexpr auto RoomPath = "api/video/room";
 
     Ref<Room> roomAs(const peers::sample::Account& account) {
         api.actAs(account);
         return valueOf(Room::roomInfo(MeetingOrderId));
+    }
+
+    /// From now on the service's record of the room has these fields in place of its own, and no other fault is left.
+    void changeRecord(const QJsonObject& fields, const QJsonObject& fieldsOfTime = {}) {
+        const auto change = [](QJsonObject record, const QJsonObject& changes) {
+            for (auto field = changes.begin(); field != changes.end(); ++field)
+                record.insert(field.key(), field.value());
+            return record;
+        };
+        api.behave();
+        QJsonObject room = valueOf(api::XKApiVideoRoom(MeetingOrderId))["room"].toObject();
+        room["live"] = "7000"; // for guests who come after the host
+        room["time"] = change(room["time"].toObject(), fieldsOfTime);
+        api.misbehave(RoomPath, peers::Fault::payload({{"room", change(room, fields)}}));
     }
 
     bool isOnSocket(const char* userId) const { return std::ranges::count(socket.names(), userId) > 0; }

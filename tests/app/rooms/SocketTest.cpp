@@ -57,8 +57,9 @@ TEST_F(Socket, ASayWaitsTenSecondsForItsOwnEcho) {
 
 TEST_F(Socket, RubbishFromTheServerIsSkipped) {
     SocketPeer peer("1", "peer");
-    const std::string start = R"({"type":"say","time":"2016-05-13 10:00:00","content":{"action":"1","content":")";
-    const std::string rubbish[] = {"}} \xff hello",  R"({"type":"say","content":{"action":1,"content":99}})",
+    // Nobody reads the time of a message, so a server may leave it out.
+    const std::string start = R"({"type":"say","content":{"action":"1","content":")";
+    const std::string rubbish[] = {"}} \xff hello",  R"({"content":{"action":1,"content":99}})",
                                    "{no json}",      R"({"type":"say","content":{"action":1)",
                                    R"({"type":"sa)", R"({"type":[],"time":{},"content":7})"};
     std::vector<qint64> sent;

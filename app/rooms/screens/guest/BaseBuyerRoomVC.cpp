@@ -3,6 +3,7 @@
 #include "app/base/Combine.h"
 #include "app/data/User.h"
 #include "app/rooms/conference/DeviceManager.h"
+#include "app/rooms/model/RoomErrors.h"
 #include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/routes/Slots.h"
 
@@ -29,7 +30,7 @@ void BaseBuyerRoomVC::handleRoomInfo() {
     displayMute();
     service().serviceDuration.signal().subscribe(bag(), [this](qint64 served) { displayCurrentTime(served, false); });
     merge(service().state.signal().toUnit(), service().isClockSilent.changes().toUnit(),
-          service().ending.changes().toUnit())
+          service().ending.changes().toUnit(), service().onReceiveMessageSig.toUnit(), service().onSocketIsBackSig)
         .subscribe(bag(), [this] { displayTipOfState(); });
 }
 
@@ -48,8 +49,10 @@ void BaseBuyerRoomVC::displayTipOfState() {
         displayTip("等待Tavren开始交流");
     else if (state == RoomState::Paused)
         displayTip("交流已暂停，暂停期间不计时");
+    else if (!host || (!host->confInfo && !host->isOnSocket()))
+        displayTip(roomError::HostOnTheWay);
     else
-        displayTip(service().isClockSilent() || !host || !host->confInfo ? "Tavren网络不稳定，请耐心等ta回来～" : "");
+        displayTip(service().isClockSilent() || !host->confInfo ? "Tavren网络不稳定，请耐心等ta回来～" : "");
 }
 
 // The switch shows what the device does, so it is still right when a minimised room is opened again.

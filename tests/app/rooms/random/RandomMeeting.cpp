@@ -141,6 +141,11 @@ void RandomMeeting::enter(Phone& phone) {
         room->type = 1;
         room->buyer = {room->buyer().front()};
     }
+    Refs<User> people = room->buyer();
+    people.push_back(room->user());
+    // A service may give their ids under either key.
+    for (const Ref<User>& person : people)
+        (_dice.oneIn(2) ? person->userId : person->toUserId) = QString();
     discard(phone);
     phone.connection = std::make_unique<XKSocketManager>();
     if (isHost(phone))

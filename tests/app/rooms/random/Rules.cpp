@@ -149,8 +149,11 @@ void RandomMeeting::checkGuest(const Phone& phone) {
         constexpr const char* Captions[] = {"举手发言", "举手中", "结束发言"};
         expectText(phone, "handleLabel", Captions[int(speaks)]);
     }
-    if (!hostPhone().isInRoom())
+    if (!hostPhone().isInRoom()) {
+        if (guest.state() == RoomState::Serving)
+            expectText(phone, "tipLabel", "稍等一下，Tavren正在路上～");
         return;
+    }
     expect(isOn, phone.name + " doesn't know that the meeting is over");
     if (!isOn)
         return;

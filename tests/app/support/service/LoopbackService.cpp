@@ -11,7 +11,7 @@ namespace support {
 
 using namespace mirovo;
 
-LoopbackService::LoopbackService() {
+LoopbackService::LoopbackService(peers::Manner manner) : ApiServer({.manner = manner}) {
     XKNetworkManager::sharedInstance().setBaseUrl(baseUrl());
     for (const char* setting : {Settings::SocialClientsUrl, Settings::WeChatApiUrl})
         qputenv(Settings::environmentName(setting), socialUrl().toEncoded());

@@ -10,7 +10,7 @@ namespace support {
 /// It also stands in for the real-time stack, and notes what that is told.
 class LoopbackService : public peers::ApiServer, private mirovo::StackAccount::Stack {
 public:
-    LoopbackService();
+    explicit LoopbackService(peers::Manner manner = peers::chosenManner());
     ~LoopbackService() override;
 
     /// Makes the account `ModelCenter`'s user, with its profile, without announcing or storing a login.
