@@ -80,6 +80,8 @@ public:
     /// At an error, goes on with the signal that `recover` returns for it.
     template <class F>
     Signal catchError(F recover) const;
+    /// `value` in place of an error, and of an end without a value.
+    Signal orElse(T value) const;
 
     // Side effects; each runs before the subscriber learns of the event.
     Signal onValue(Handler<T> effect) const;

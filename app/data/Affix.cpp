@@ -34,7 +34,7 @@ Signal<Ref<Affix>> Affix::uploadImage(const QImage& image, UploadType type) {
     const Result<UploadFileInfo> file = fileOf(image);
     if (!file)
         return Signal<Ref<Affix>>::fail(file.error());
-    return api::XKApiAttachmentUpload(*file, type).toModel<Affix>();
+    return api::XKApiAttachmentUpload(*file, type).toSaved<Affix>();
 }
 
 Signal<Affix::Uploads> Affix::uploadImages(const std::vector<QImage>& images) {

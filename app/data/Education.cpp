@@ -16,12 +16,14 @@ Fields Education::fields() const {
 
 Signal<Ref<Education>> Education::addEducationWithCollege(const QString& college, const QString& academy,
                                                           const QString& degree, const QString& educationTime) {
-    return api::XKApiEducationCreate(college, academy, degree, educationTime).toModel<Education>();
+    return api::XKApiEducationCreate(college, academy, degree, educationTime).withSent().toSaved<Education>();
 }
 
 Signal<Ref<Education>> Education::editEducationWithCollege(const QString& college, const QString& academy,
                                                            const QString& degree, const QString& educationTime) {
-    return api::XKApiEducationUpdate(educationId(), college, academy, degree, educationTime).mergedInto(refTo(this));
+    return api::XKApiEducationUpdate(educationId(), college, academy, degree, educationTime)
+        .withSent()
+        .savedInto(refTo(this));
 }
 
 Signal<QJsonValue> Education::deleteEducation() const {

@@ -18,11 +18,11 @@ Fields Job::fields() const {
 }
 
 Signal<Ref<Job>> Job::addJobWithCompany(const QString& company, const QString& role, const QString& jobTime) {
-    return api::XKApiJobCreate(company, role, jobTime).toModel<Job>();
+    return api::XKApiJobCreate(company, role, jobTime).withSent().toSaved<Job>();
 }
 
 Signal<Ref<Job>> Job::editJobWithCompany(const QString& company, const QString& role, const QString& jobTime) {
-    return api::XKApiJobUpdate(jobId(), company, role, jobTime).mergedInto(refTo(this));
+    return api::XKApiJobUpdate(jobId(), company, role, jobTime).withSent().savedInto(refTo(this));
 }
 
 Signal<bool> Job::deleteJob() const {

@@ -22,7 +22,7 @@ Fields Opinion::fields() const {
 }
 
 Signal<Ref<Opinion>> Opinion::shareOpinionWithOrderNO(const QString& orderNO, int star, const QString& content) {
-    return api::XKApiCommentCreate(orderNO, content, star).toModel<Opinion>();
+    return api::XKApiCommentCreate(orderNO, content, star).toSaved<Opinion>();
 }
 
 Signal<Refs<Opinion>> Opinion::myOpinionsWithPageNum(int pageNum) {

@@ -43,8 +43,8 @@ public:
     static Signal<QJsonValue> getOrderStateWithId(const QString& orderId);
 
     static Signal<Ref<Order>> addOrderWithId(const QString& scheduleId);
-    /// From the notice of an accepted booking request.
-    static Signal<Ref<Order>> bookOrderWithId(const QString& messageId);
+    /// From the notice of an accepted booking request, and the time slot that it names.
+    static Signal<Ref<Order>> bookOrderWithId(const QString& messageId, const QString& scheduleId = {});
     // These deliver the request for the payment app as it came, even one whose "retcode" tells of a failure.
     static Signal<QJsonValue> payOrderWithId(const QString& scheduleId, PayType payType);
     static Signal<QJsonValue> payActivityWithId(const QString& activityId, PayType payType);

@@ -42,11 +42,11 @@ bool Schedule::isPaused() const {
 
 Signal<Ref<Schedule>> Schedule::shareScheduleWithTopicId(const QString& topicId, int qty, qint64 date, Number duration,
                                                          Number price) {
-    return api::XKApiTimesCreate(topicId, date, duration, price, qty).toModel<Schedule>();
+    return api::XKApiTimesCreate(topicId, date, duration, price, qty).toSaved<Schedule>();
 }
 
 Signal<Ref<Schedule>> Schedule::editScheduleWithQty(int qty, qint64 date, Number duration, Number price) {
-    return api::XKApiTimesUpdate(scheduleId(), date, duration, price, qty).mergedInto(refTo(this));
+    return api::XKApiTimesUpdate(scheduleId(), date, duration, price, qty).savedInto(refTo(this));
 }
 
 Signal<bool> Schedule::deleteSchedule() const {

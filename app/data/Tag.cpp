@@ -13,7 +13,7 @@ Fields Tag::fields() const {
 }
 
 Signal<Ref<Tag>> Tag::addTagWithName(const QString& name) {
-    return api::XKApiTagCreate(name).at("tag").toModel<Tag>();
+    return api::XKApiTagCreate(name).at("tag").toSaved<Tag>();
 }
 
 Signal<bool> Tag::deleteTag() const {

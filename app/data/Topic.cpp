@@ -13,6 +13,17 @@ QString joined(QStringList photoIds) {
     return photoIds.join(',');
 }
 
+/// The service may save a topic without telling its id. The user's own topics do, where only one has that title.
+Signal<Ref<Topic>> withId(const Ref<Topic>& saved, const QString& title) {
+    if (!saved->topicId().isEmpty())
+        return Signal<Ref<Topic>>::just(saved);
+    const auto findIn = [saved, title](Refs<Topic> own) {
+        std::erase_if(own, [&title](const Ref<Topic>& topic) { return topic->title() != title; });
+        return own.size() == 1 ? own.front() : saved;
+    };
+    return Topic::topicListWithPageNum(1).map(findIn).orElse(saved);
+}
+
 Result<Refs<Purchase>> meetingsOf(const QJsonValue& payload) {
     Refs<Purchase> all;
     std::optional<Error> lastError;
@@ -94,7 +105,9 @@ Signal<bool> Topic::reportTopicWithId(const QString& topicId, const QString& con
 
 Signal<Ref<Topic>> Topic::shareTopicWithTitle(const QString& title, const QString& content,
                                               const QStringList& photoIdList, TopicStatus status) {
-    return api::XKApiTopicCreate(title, content, status, joined(photoIdList)).toModel<Topic>();
+    return api::XKApiTopicCreate(title, content, status, joined(photoIdList))
+        .toSaved<Topic>()
+        .flatMap([title](const Ref<Topic>& topic) { return withId(topic, title); });
 }
 
 Signal<bool> Topic::deleteTopic() const {
@@ -103,7 +116,7 @@ Signal<bool> Topic::deleteTopic() const {
 
 Signal<Ref<Topic>> Topic::editTopicWithTitle(const QString& title, const QString& content,
                                              const QStringList& photoIdList, TopicStatus status) {
-    return api::XKApiTopicUpdate(topicId(), title, content, status, joined(photoIdList)).mergedInto(refTo(this));
+    return api::XKApiTopicUpdate(topicId(), title, content, status, joined(photoIdList)).savedInto(refTo(this));
 }
 
 Signal<Ref<Topic>> Topic::topicInfo() {

@@ -239,12 +239,16 @@ Signal<Ref<User>> User::userInfo() {
 Signal<Ref<User>> User::updateInfoWithNickName(const QString& nickName, const QString& aboutMe, Number sexType,
                                                const QString& cityId, const QString& businessId,
                                                const QString& idInfo) {
-    return api::XKApiUserPerfect(nickName, aboutMe, cityId, idInfo, businessId, sexType).mergedInto(refTo(this));
+    return api::XKApiUserPerfect(nickName, aboutMe, cityId, idInfo, businessId, sexType)
+        .orAnswerOf(api::XKApiUserUserInfo())
+        .savedInto(refTo(this));
 }
 
 Signal<Ref<User>> User::toBeSellerWithIdInfo(const QString& idInfo, const QString& name, const QString& aboutMe,
                                              Number sexType, const QString& cityId, const QString& businessId) {
-    return api::XKApiUserUpdateSeller(idInfo, name, aboutMe, sexType, cityId, businessId).mergedInto(refTo(this));
+    return api::XKApiUserUpdateSeller(idInfo, name, aboutMe, sexType, cityId, businessId)
+        .orAnswerOf(api::XKApiUserUserInfo())
+        .savedInto(refTo(this));
 }
 
 Signal<Ref<User>> User::bindThirdWithUsername(const QString& phone, const QString& password, const QString& pushId,

@@ -78,6 +78,19 @@ Signal<T> Signal<T>::catchError(F recover) const {
     });
 }
 
+template <class T>
+Signal<T> Signal<T>::orElse(T value) const {
+    return Signal([source = *this, value = std::move(value)](const Sink<T>& sink) {
+        const auto delivered = std::make_shared<bool>(false);
+        const auto send = [sink, delivered](const T& own) {
+            *delivered = true;
+            sink.send(own);
+        };
+        const auto end = [sink, delivered, value] { *delivered ? sink.complete() : sink.succeed(value); };
+        source.feed(sink, send, end, end);
+    });
+}
+
 /// The opposite of every value.
 inline Signal<bool> operator!(const Signal<bool>& signal) {
     return signal.map([](bool value) { return !value; });

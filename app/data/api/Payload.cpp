@@ -14,4 +14,20 @@ Signal<QJsonObject> Payload::toObject() const {
     return map([](const QJsonValue& payload) { return payload.toObject(); });
 }
 
+Payload Payload::withSent() const {
+    return map([sent = _sent](const QJsonValue& payload) {
+        QJsonObject record = payload.toObject();
+        for (const auto& [key, value] : sent)
+            if (!record.contains(key))
+                record.insert(key, value);
+        return QJsonValue(record);
+    });
+}
+
+Payload Payload::orAnswerOf(const Payload& record) const {
+    return flatMap([record](const QJsonValue& payload) {
+        return payload.toObject().isEmpty() ? record.orElse(payload) : just(payload);
+    });
+}
+
 } // namespace mirovo::api

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/HttpClient.h"
 #include "app/base/Mapper.h"
 
 namespace mirovo::api {
@@ -7,7 +8,9 @@ namespace mirovo::api {
 /// What a request function returns: the signal of the answer's payload, and the shapes that models give it.
 class [[nodiscard]] Payload : public Signal<QJsonValue> {
 public:
-    Payload(Signal<QJsonValue> signal) : Signal(std::move(signal)) {}
+    /// `sent` is the form with which the request was made.
+    Payload(Signal<QJsonValue> signal, HttpClient::Parameters sent = {})
+        : Signal(std::move(signal)), _sent(std::move(sent)) {}
 
     /// The value under one key; nothing when the payload is no object.
     Payload at(const char* key) const;
@@ -30,6 +33,30 @@ public:
     Signal<Ref<M>> mergedInto(Ref<M> model) const {
         return tryMap([model](const QJsonValue& payload) { return mergeModel(model, payload); });
     }
+
+    // For what the service saves. It may do so without sending the record back, or send only its id, and it has saved
+    // it all the same.
+
+    /// What the answer leaves out is as it was sent, if the form calls it what the record does.
+    Payload withSent() const;
+    /// In place of an answer without data, that of `record`, if there is one.
+    Payload orAnswerOf(const Payload& record) const;
+    /// As `mergedInto`, with what is known of the record.
+    template <class M>
+    Signal<Ref<M>> savedInto(Ref<M> model) const {
+        return map([model](const QJsonValue& payload) { return mergeModel(model, payload).valueOr(model); });
+    }
+    /// The same for a new record.
+    template <class M>
+    Signal<Ref<M>> toSaved() const {
+        return map([](const QJsonValue& payload) {
+            const auto model = std::make_shared<M>();
+            return mergeModel(model, payload).valueOr(model);
+        });
+    }
+
+private:
+    HttpClient::Parameters _sent;
 };
 
 } // namespace mirovo::api

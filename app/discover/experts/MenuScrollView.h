@@ -17,12 +17,14 @@ public:
     bool needMore() const;
     /// Also scrolls the title towards the middle. Sends nothing.
     void setCurrentIndex(int index);
-    /// The index of each title that the user touches.
+    /// The index of each title that the user taps.
     Signal<int> selectedObj() const { return _selected; }
 
     bool beginDrag(QPointF direction) override;
     void dragBy(QPointF step) override { scrollTo(_offset - step.x()); }
     void endDrag(QPointF) override {}
+    /// Stops the line, so that no title slips away from under the finger.
+    bool catchTouch() override;
 
 protected:
     void resizeEvent(QResizeEvent*) override { scrollTo(_offset); }

@@ -14,7 +14,7 @@ public:
     /// While the owner shows the full list, a caption covers the titles.
     void setExpanded(bool expanded);
 
-    /// The index of each title that the user touches.
+    /// The index of each title that the user taps.
     Signal<int> selectedObj() const { return _scrollView->selectedObj(); }
     /// Whether the bar is expanded, after each tap on its button.
     Signal<bool> moreClickObj() const { return _moreClicks; }

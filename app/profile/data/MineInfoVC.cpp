@@ -94,8 +94,10 @@ class MineInfoVC : public StaticTableViewController {
             const auto upload = Affix::uploadImage(PhotoPicker::shrunk(photo), UploadType::Avatar);
             submit(upload.onError(Alert::reporter("上传头像失败")),
                    [owner = ModelCenter::sharedCenter().loginUser()](const Ref<Affix>& avatar) {
-                       if (owner)
+                       if (owner && !avatar->url().isEmpty())
                            owner->avatar = avatar->url();
+                       else if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
+                           user->myInfo().start();
                    });
         });
     }

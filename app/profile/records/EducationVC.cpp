@@ -37,6 +37,13 @@ void changeOwn(Property<Refs<Entry>> User::*list, Change change, const Ref<Entry
     });
 }
 
+/// A record can be changed again only by its id. Where the service hasn't told that, the profile does.
+template <class Entry>
+Signal<Unit> identified(const Ref<Entry>& added) {
+    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
+    return user && idOf(*added).isEmpty() ? user->userInfo().toUnit().orElse({}) : Signal<Unit>::just({});
+}
+
 /// Without a record it creates one.
 class NewEducationVC : public RecordFormVC {
 public:
@@ -58,7 +65,7 @@ private:
         return Education::addEducationWithCollege(values.place, values.subject, values.degree, values.period)
             .onValue(
                 [](const Ref<Education>& added) { ModelCenter::sharedCenter().addEducationVCSignal.execute(added); })
-            .toUnit();
+            .flatMap(&identified<Education>);
     }
 
     Signal<Unit> remove() override {
@@ -86,7 +93,7 @@ private:
                 .toUnit();
         return Job::addJobWithCompany(values.place, values.subject, values.period)
             .onValue([](const Ref<Job>& added) { ModelCenter::sharedCenter().addJobSignal.execute(added); })
-            .toUnit();
+            .flatMap(&identified<Job>);
     }
 
     Signal<Unit> remove() override {

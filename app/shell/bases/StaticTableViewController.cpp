@@ -80,6 +80,20 @@ QImage StaticTableViewController::imageForEmpty() {
     return animationFactory() ? animationFactory()->createImageForEmpty() : QImage();
 }
 
+std::function<void()> StaticTableViewController::orSignIn(std::function<void()> retry, const Error& error) {
+    if (!error.wantsLogin())
+        return retry;
+    return [this, retry] {
+        if (requireLogin(*this))
+            return retry();
+        // Some screens load anew by themselves.
+        _loadAfterLogin = ModelCenter::sharedCenter().loginSignal.first().listen([this, retry](bool isLoggedIn) {
+            if (isLoggedIn && !_isLoading)
+                retry();
+        });
+    };
+}
+
 void StaticTableViewController::setLoadState(bool isLoading, EmptyViewMaker makeFailureView) {
     _isLoading = isLoading;
     _makeFailureView = std::move(makeFailureView);

@@ -19,7 +19,10 @@ private:
     enum Section { Times, Content, Guests, Comments };
 
     void viewDidLoad() override;
-    void viewWillAppear() override { load(); }
+    void viewWillAppear() override {
+        if (!waitsForLogin())
+            load();
+    }
     bool shouldEmptyData() override { return true; }
     double heightForHeaderInSection(int section) override { return section == Guests ? 0 : theme::RowHeight; }
     double heightForFooterInSection(int /*section*/) override { return 8; }

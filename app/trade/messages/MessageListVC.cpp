@@ -2,6 +2,7 @@
 #include "app/shell/bases/PagedListVC.h"
 #include "app/shell/routes/Purchases.h"
 #include "app/shell/routes/Slots.h"
+#include "app/shell/rows/ItemCell.h"
 
 namespace mirovo {
 
@@ -55,8 +56,10 @@ private:
                 reload();
         });
         fillWhileShown(*this, center.publishTopicCommand, [this] { open(*this, route::PublishTopic{}); });
-        fillWhileShown(*this, center.toPayCommand, [this](const std::any& message) {
-            orderAndPay(*this, Order::bookOrderWithId(std::any_cast<Ref<Message>>(message)->messageId()));
+        fillWhileShown(*this, center.toPayCommand, [this](const std::any& row) {
+            const auto message = std::any_cast<Ref<Message>>(row);
+            const BookTimes& slot = orEmpty(orEmpty(message->bookContent()).times());
+            orderAndPay(*this, Order::bookOrderWithId(message->messageId(), slot.timeID()));
         });
         reloadOnReturn();
     }

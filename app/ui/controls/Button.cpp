@@ -19,7 +19,6 @@ Button::Button(QWidget* parent) : QAbstractButton(parent), Styled(*static_cast<Q
     setCursor(Qt::PointingHandCursor);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
     connect(this, &QAbstractButton::clicked, [this] { _tapped.send(); });
-    connect(this, &QAbstractButton::pressed, [this] { _touchedDown.send(); });
 }
 
 Button::Button(const QString& title, QWidget* parent) : Button(parent) {

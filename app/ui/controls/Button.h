@@ -27,7 +27,6 @@ public:
     explicit Button(const QString& title, QWidget* parent = nullptr);
 
     Signal<Unit> tapped() const { return _tapped; }
-    Signal<Unit> touchedDown() const { return _touchedDown; }
 
     /// What shows in the present state.
     QString title() const;
@@ -91,7 +90,6 @@ private:
     Qt::Alignment _contentAlignment = Qt::AlignHCenter;
     ImagePlace _imagePlace = ImagePlace::Left;
     Subject<> _tapped;
-    Subject<> _touchedDown;
     Disposable _imageLoad;
     Disposable _backgroundLoad;
 };

@@ -3,6 +3,7 @@
 #include "app/data/Activity.h"
 #include "app/data/Focus.h"
 #include "app/data/Message.h"
+#include "app/data/Opinion.h"
 #include "app/data/Order.h"
 #include "app/data/SearchDynamic.h"
 #include "app/data/ServiceClock.h"
@@ -55,7 +56,6 @@ TEST_F(Models, WhichMissingPartsFailACall) {
         {Focus::focus().toUnit(), R"({"list":[{"id":1,"title":"","upfile":"","link":""}]})", false},
         {Order::addOrderWithId("1").toUnit(), R"({"order":{"total":1}})", false},
         {Order::getOrderStateWithId("1").toUnit(), R"({"order":{"total":1}})", true},
-        {Tag::addTagWithName("x").toUnit(), "{}", false},
     };
     for (const auto& [call, payload, succeeds] : cases) {
         answerNextWith(payload);
@@ -64,6 +64,28 @@ TEST_F(Models, WhichMissingPartsFailACall) {
         EXPECT_EQ(outcome.error.value_or(Error()).domain, succeeds ? QString() : Error::mapperDomain) << payload;
     }
     EXPECT_THAT(await(Affix::uploadImages({})).values, IsEmpty());
+}
+
+TEST_F(Models, WhatTheServiceHasSavedWasSavedWhateverItSendsBack) {
+    const auto school = std::make_shared<Education>();
+    school->educationId = "7";
+    const Signal<Unit> calls[] = {
+        Opinion::shareOpinionWithOrderNO("1", 5, "x").toUnit(),
+        Schedule::shareScheduleWithTopicId("1", 2, 5, 30, 1).toUnit(),
+        Topic::shareTopicWithTitle("x", "y", {}, TopicStatus::Published).toUnit(),
+        Education::addEducationWithCollege("a", "b", "c", "d").toUnit(),
+        Job::addJobWithCompany("a", "b", "c").toUnit(),
+        Tag::addTagWithName("x").toUnit(),
+        Affix::uploadImage(photo(), UploadType::Avatar).toUnit(),
+        school->editEducationWithCollege("a", "b", "c", "d").toUnit(),
+        service.actAs(Guest)->updateInfoWithNickName("x", {}, 1, {}, {}, {}).toUnit(),
+    };
+    for (const char* body : {R"({"RESPONSE_STATUS":100})", R"({"RESPONSE_STATUS":100,"RESPONSE_INFO":{"id":[]}})"}) {
+        service.misbehave(Fault::answer({.body = body}));
+        for (const auto& call : calls)
+            EXPECT_EQ(await(call).values.size(), 1u) << "call " << &call - calls << ' ' << body;
+    }
+    EXPECT_EQ(school->college(), "a");
 }
 
 TEST_F(Models, AListEndsAlsoWhereItsLastPageIsTheAnswerToEveryLaterOne) {

@@ -1,6 +1,8 @@
 #include "app/ui/controls/Carousel.h"
 #include "tests/app/market/MarketTest.h"
 
+#include <QTest>
+
 namespace mirovo {
 
 namespace {
@@ -56,6 +58,30 @@ TEST_F(Home, ExpertsArePagedByCategory) {
     become(Guest);
     user.tap("约见");
     EXPECT_TRUE(user.sees("请选择话题"));
+}
+
+TEST_F(Home, ABarOfCategoriesIsDraggedWithoutAChoiceAndATouchStopsIt) {
+    constexpr auto Path = "api/site/sellers";
+    QJsonArray classes;
+    for (int number = 1; number <= 12; ++number)
+        classes << QJsonObject{{"id", number}, {"name", QString("分类%1").arg(number)}};
+    service.misbehave(Path, Fault::payload({{"head", QJsonObject{{"list", classes}}}}));
+    user.tap("互联网");
+    const auto place = [this](const QWidget& title) { return title.mapTo(&window, title.rect().center()); };
+    service.clearRequests();
+    user.drag(place(user.find("分类4")), {-100, 0});
+    EXPECT_THAT(service.requests(Path), IsEmpty());
+
+    const QWidget& next = user.find("分类7");
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place(user.find("分类6")));
+    clock.advance(100ms);
+    const QPoint finger = place(next);
+    QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, finger);
+    clock.advance(200ms);
+    EXPECT_EQ(place(next), finger);
+    QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, finger);
+    user.settle();
+    EXPECT_EQ(service.requests(Path).back().query.value("class_id"), "7");
 }
 
 class Search : public MarketTest {

@@ -130,6 +130,25 @@ TEST_F(Payment, TakesNoAnswerThatIsForANewerOne) {
     EXPECT_FALSE(isBooked());
 }
 
+TEST_F(Payment, IsPossibleForAnOrderThatTellsNeitherItsSlotNorItsTime) {
+    const std::tuple<std::function<void()>, const char*, const char*> ways[] = {
+        {[this] { go(route::TopicDetail{topicWithId(TopicId)}); }, "预约", "api/wxpay/create"},
+        {[this] { openMine("我的消息"); }, "去支付", "api/wxpay/bespeakcreate"},
+    };
+    service.misbehave("api/wxpay/request", Fault::refuse("忙"));
+    for (const auto& [open, button, path] : ways) {
+        SCOPED_TRACE(path);
+        service.misbehave(path, Fault::payload({{"order", QJsonObject{{"id", "9"}}}}));
+        service.clearRequests();
+        open();
+        user.tap(button);
+        EXPECT_EQ(user.text("hintLabel"), "剩余支付时间 00:15:00");
+        user.tap("立即支付");
+        EXPECT_FALSE(lastForm("api/wxpay/request")["id"].isEmpty());
+        user.answer("确认");
+    }
+}
+
 using Rooms = MarketTest;
 
 TEST_F(Rooms, OpenOnTheScreenOfTheRoleAndTheKind) {

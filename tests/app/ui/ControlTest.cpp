@@ -19,10 +19,8 @@ TEST_F(Controls, AButtonShowsTheFaceOfItsStateAndOnlyCodeSelectsIt) {
     button->setTitle("已关注", Button::Selected);
     button->setImage(imageNamed("icn_arrow"));
     pinToEdges(*button, window);
-    const support::Recorder touches(button->touchedDown());
     user.tap("关注");
     EXPECT_FALSE(button->isSelected());
-    EXPECT_EQ(touches.values.size(), 1u);
 
     button->setSelected(true);
     EXPECT_THAT(user.texts(), ElementsAre("已关注"));
