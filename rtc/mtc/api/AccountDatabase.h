@@ -15,6 +15,8 @@ inline constexpr char MTC_DB_RSA_MODE[] = "Arc.RsaMode";
 /// The period of an authorisation, in seconds since 1970.
 inline constexpr char MTC_DB_AUTH_BEGIN[] = "Auth.Begin";
 inline constexpr char MTC_DB_AUTH_END[] = "Auth.End";
+/// The position of the next stored message to read.
+inline constexpr char MTC_DB_NEXT_MESSAGE[] = "Arc.NextMsg";
 inline constexpr char MTC_DB_DEVICE_CHANGED[] = "Mtc.DevChged";
 
 /// Attaches the component "MTC" to the profile database.

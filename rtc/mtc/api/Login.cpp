@@ -20,8 +20,11 @@ constexpr std::chrono::seconds FailureDelay{5};
 
 void storeAccount(const std::string& userName, const MtcLoginParameters& parameters) {
     Mtc_UeDbSetId(MTC_USER_ID_USERNAME, userName);
-    if (!parameters.server.empty())
+    if (!parameters.server.empty() && parameters.server != Mtc_DbGetValue(MTC_DB_SERVER)) {
         Mtc_DbSetValue(MTC_DB_SERVER, parameters.server);
+        // Another cloud has other messages.
+        Mtc_DbSetValue(MTC_DB_NEXT_MESSAGE, std::nullopt);
+    }
     if (!parameters.password.empty())
         Mtc_UeDbSetPassword(parameters.password);
     Mtc_UeSetIdType(MTC_USER_ID_USERNAME);

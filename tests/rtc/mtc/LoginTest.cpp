@@ -162,6 +162,18 @@ TEST_F(Login, AnIdentityThatGoesToAnotherAccountIsForgotten) {
     EXPECT_EQ(Mtc_UeDbGetId(MTC_USER_ID_PHONE), std::nullopt);
 }
 
+TEST_F(Login, WhatCameForTheUserMeanwhileIsToldOnce) {
+    cloud.createAccount("ann", Password);
+    for (const char* number : {"1", "2", "3"}) {
+        cloud.storeMessage("ann", "User.RelationPreempt", {{"RelationType", "phone"}, {"RelationId", number}});
+        logIn("ann");
+        EXPECT_EQ(await(MtcUeRelationshipReleasedNotification).userInfo[MtcUeIdKey], number);
+        restart();
+    }
+    Mtc_Login("ann", {"sudp:127.0.0.1:1", Password});
+    EXPECT_EQ(Mtc_DbGetValue(MTC_DB_NEXT_MESSAGE), std::nullopt);
+}
+
 TEST_F(Login, TheManagerLogsTheLastUserInAgainAndSendsThePushSettings) {
     struct Delegate : MtcLoginDelegate {
         void loginOk() override { heard += "ok "; }

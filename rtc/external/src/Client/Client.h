@@ -57,7 +57,7 @@ public:
     virtual void onConfigsChanged() {}
 };
 
-/// Called on a processor thread with no lock of the client held.
+/// Called with no lock of the client held, on a processor thread or inside `addMessageReceiver`.
 class MessageReceiver : public virtual Common::Shared {
 public:
     virtual void onOnlineMessage(const Common::String& name, const Common::StrStrMap& params,
@@ -75,8 +75,8 @@ public:
                                          const Common::Handle<ClientListener>& listener,
                                          const Common::Handle<Common::Application>& application = {});
 
-    /// For a message name, the names below a prefix ("chat.*") or all ("*"); the nearest one gets a message. False when
-    /// the name is taken.
+    /// For a message name, the names below a prefix ("chat.*") or all ("*"); the nearest one gets a message. Stored
+    /// ones that came before it are handed over at once. False when the name is taken.
     virtual bool addMessageReceiver(const Common::String& name, const Common::Handle<MessageReceiver>& receiver) = 0;
     virtual void removeMessageReceiver(const Common::String& name) = 0;
     /// Properties travel with a login and are published when they change. "ClientId" names this installation instead.

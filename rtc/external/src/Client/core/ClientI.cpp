@@ -23,7 +23,10 @@ void ClientI::removeScheduler(const Handle<ClientScheduler>& scheduler) {
 
 bool ClientI::addMessageReceiver(const String& name, const Handle<MessageReceiver>& receiver) {
     const Lock lock(*this);
-    return _receivers.add(name, receiver);
+    const bool added = _receivers.add(name, receiver);
+    if (added)
+        _offlineMessages.onReceiverAdded();
+    return added;
 }
 
 void ClientI::removeMessageReceiver(const String& name) {

@@ -1,7 +1,5 @@
 #include "rtc/external/src/Client/core/OfflineMessages.h"
 
-#include "rtc/external/src/Account/Account.h"
-
 #include <climits>
 
 using Account::ClientSessionAgent;
@@ -22,14 +20,21 @@ long long after(long long position) {
 void OfflineMessages::setPosition(long long position) {
     if (position == _next)
         return;
+    _waiting.clear();
     _next = position;
     setEnd(after(position));
+    _isEndGuessed = true;
     logDebug("setOfflineMessagePos:" + String(position));
 }
 
 void OfflineMessages::updateLast(long long last) {
-    if (last < _end && _lastNotice.elapsed() < OlderNoticeDelay)
+    if (std::exchange(_isEndGuessed, false)) {
+        // A store that ends before the position is a new one, with other messages.
+        if (after(last) < _next)
+            _next = -1;
+    } else if (last < _end && _lastNotice.elapsed() < OlderNoticeDelay) {
         return;
+    }
     setEnd(after(last));
     _core.checkStatus();
 }
@@ -63,42 +68,35 @@ void OfflineMessages::onReply(int result, const Handle<IputStream>& reply) {
     logDebug("readOfflineMessages successed:" + String(last));
     logDebug("recvMessage success:" + String(messages.size()) + ":" + String(int(last)));
     _failures.reset();
-    if (messages.empty()) {
-        _next = after(last);
-    } else {
+    if (!messages.empty()) {
         _next = std::max(_next, after(messages.rbegin()->first));
         // Before the next batch is asked for, which could otherwise overtake this one.
-        deliver(messages, _next);
+        for (const auto& [position, encoded] : messages)
+            receive(encoded);
+        tellPosition();
+    } else if (!_isEndGuessed) {
+        _next = after(last);
     }
     updateLast(last);
 }
 
-void OfflineMessages::deliver(const Common::LongStreamMap& messages, long long nextPosition) {
-    bool complete = true;
-    for (const auto& [position, encoded] : messages)
-        complete &= deliver(encoded);
-    // A position that isn't stored is read again after a restart, when the missing receiver may be there.
-    if (!complete)
-        return;
-    _core.tellListener([nextPosition](ClientListener& listener) {
-        logDebug("onOfflineMessagePosChanged:" + String(nextPosition));
-        listener.onOfflineMessagePosChanged(nextPosition);
-    });
-}
-
-/// False when nobody takes it. One that can't be read is skipped: it would be no better the next time.
-bool OfflineMessages::deliver(const Stream& encoded) {
+void OfflineMessages::receive(const Stream& encoded) {
     Account::OfflineMessage message;
     try {
         Common::decode(*IputStream::create(encoded), message);
     } catch (const Common::Exception&) {
-        return true;
+        return; // it would be no better the next time
     }
+    if (deliver(message))
+        return;
+    logWarning("recvOfflineMessage no receiver:" + message.receiver);
+    _waiting.push_back(message);
+}
+
+bool OfflineMessages::deliver(const Account::OfflineMessage& message) {
     const Handle<MessageReceiver> receiver = _receivers.find(message.receiver);
-    if (!receiver) {
-        logWarning("recvOfflineMessage no receiver:" + message.receiver);
+    if (!receiver)
         return false;
-    }
     _core.afterUnlock([receiver, message] {
         logDebug("onOfflineMessage:" + message.receiver);
         receiver->onOfflineMessage(message.receiver, message.props, message.content);
@@ -106,12 +104,30 @@ bool OfflineMessages::deliver(const Stream& encoded) {
     return true;
 }
 
+void OfflineMessages::onReceiverAdded() {
+    if (std::erase_if(_waiting, [this](const auto& message) { return deliver(message); }) > 0)
+        tellPosition();
+}
+
+/// A position that isn't stored is read again after a restart, when a missing receiver may be there.
+void OfflineMessages::tellPosition() {
+    if (!_waiting.empty())
+        return;
+    _core.tellListener([position = _next](ClientListener& listener) {
+        logDebug("onOfflineMessagePosChanged:" + String(position));
+        listener.onOfflineMessagePosChanged(position);
+    });
+}
+
 void OfflineMessages::cancel() {
     _call.cancel();
     _failures.reset();
+    _waiting.clear();
 }
 
 void OfflineMessages::forget() {
+    _waiting.clear();
+    _isEndGuessed = false;
     _next = -1;
     setEnd(0);
 }

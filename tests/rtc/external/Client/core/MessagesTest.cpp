@@ -50,6 +50,38 @@ TEST_F(Messages, ThatWereStoredArriveInOrderFromTheRememberedPosition) {
     EXPECT_EQ(device.heard->lines("offline"), expected);
 }
 
+TEST_F(Messages, ThatWereStoredWaitForTheirReceiverAndAreReadOnce) {
+    for (const char* name : {"news", "weather"})
+        cloud.storeMessage("ann", name, {}, bytes("x"));
+    const Device device(cloud);
+    connect(device);
+    device->addMessageReceiver("weather", device.heard);
+    device->addMessageReceiver("news", device.heard);
+    ASSERT_TRUE(device.heard->gets("offline position"));
+    EXPECT_THAT(device.heard->lines("offline"),
+                ElementsAre("offline weather=x", "offline news=x", "offline position 2"));
+
+    const Device later(cloud);
+    later->addMessageReceiver("*", later.heard);
+    later->setOfflineMessagePos(2);
+    const int reads = log->count("readOfflineMessages_begin");
+    signIn(later);
+    ASSERT_TRUE(later.reaches(Connected));
+    pass(later, 10s);
+    EXPECT_LE(log->count("readOfflineMessages_begin"), reads + 1);
+    EXPECT_THAT(later.heard->lines("offline"), testing::IsEmpty());
+}
+
+TEST_F(Messages, AreReadFromTheStartWhereTheCloudNumbersThemAnew) {
+    cloud.storeMessage("ann", "news", {}, bytes("x"));
+    const Device device(cloud);
+    device->addMessageReceiver("news", device.heard);
+    device->setOfflineMessagePos(7);
+    signIn(device);
+    ASSERT_TRUE(device.heard->gets("offline position"));
+    EXPECT_THAT(device.heard->lines("offline"), ElementsAre("offline news=x", "offline position 1"));
+}
+
 TEST_F(Messages, ThatAreStoredWaitForTheForeground) {
     const Device device(cloud);
     device->addMessageReceiver("news", device.heard);
