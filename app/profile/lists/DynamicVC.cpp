@@ -62,7 +62,15 @@ private:
 class DynamicVC : public PagedListVC<Dynamic> {
 public:
     DynamicVC()
-        : PagedListVC({.cellNib = "DynamicCell", .estimatedRowHeight = 180, .headerHeight = 5, .isFedByOthers = true}) {
+        : PagedListVC({.cellNib = "DynamicCell",
+                       .estimatedRowHeight = 180,
+                       .headerHeight = 5,
+                       .isFedByOthers = true,
+                       .idOf = [](const Dynamic& entry) {
+                           return QString("%1 %2")
+                               .arg(entry.createTime().toSecsSinceEpoch())
+                               .arg(orEmpty(entry.user()).personId());
+                       }}) {
         reloadOnReturn();
     }
 

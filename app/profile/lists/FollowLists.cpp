@@ -26,9 +26,11 @@ public:
         : PagedListVC({.cellNib = "HeadTitleDetailButtonCell",
                        .title = "关注Tavren",
                        .hasSeparators = true,
-                       .isPersonal = true}) {
+                       .isPersonal = true,
+                       .idOf = &User::personId}) {
         onRowTap([this](const Ref<User>& user) { open(*this, route::UserPage{user->personId()}); });
-        fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [](const Ref<User>& user) {
+        fillWhileShown(*this, ModelCenter::sharedCenter().cancelFollowCommand, [this](const Ref<User>& user) {
+            tableView->expectRemoval();
             // The service is to hear of it also when the user leaves at once.
             User::followUserWithId(user->personId(), false)
                 .onError(&refreshAfterFailedChange)
@@ -39,20 +41,6 @@ public:
 
 private:
     Signal<Refs<User>> loadPage(int number) override { return User::followedListWithPageNum(number); }
-
-    void handleDataWithList(const Page& page, int number) override {
-        PagedListVC::handleDataWithList(page, number);
-        QStringList people;
-        for (int row = 0; const Row shown = dataSource()->objectAtIndexPath({0, row}); ++row)
-            people << shown->info<Ref<User>>()->personId();
-        const QStringList before = std::exchange(_people, people);
-        // A quick tap is still meant for who stood there before, and would be an unfollow of the next.
-        if (const auto [was, is] = std::ranges::mismatch(before, people); was != before.end() && is != people.end())
-            ignoreNextTaps(*tableView, DoubleTapTime);
-    }
-
-    /// The ids of those in the rows.
-    QStringList _people;
 };
 
 /// The people who follow the user.

@@ -58,12 +58,13 @@ class MyTagsCell : public TagsEditorCell {
     }
 
     Signal<Unit> change(const Ref<Tag>& tag) override {
-        const auto forget = [cell = QPointer(this), id = tag->tagId()] {
+        const auto forget = [cell = QPointer(this), id = tag->tagId(), tappedAt = MainQueue::steadyNow()] {
             if (!cell)
                 return;
             std::erase_if(cell->_shown, [&id](const Ref<Tag>& each) { return each->tagId() == id; });
             cell->setTags(cell->_shown);
-            ignoreNextTaps(*cell, DoubleTapTime);
+            // The other cloud moves as well when a line of this one goes.
+            ignoreNextTaps(*cell->parentWidget(), restAfterTap(tappedAt));
         };
         return tag->deleteTag()
             .onValue(forget)
@@ -100,7 +101,10 @@ private:
     void viewDidLoad() override {
         StaticTableViewController::viewDidLoad();
         tableView->setSeparatorColor(theme::Clear);
-        fillWhileShown(*this, ModelCenter::sharedCenter().refreshTags, [this] { getMyTagsList(); });
+        fillWhileShown(*this, ModelCenter::sharedCenter().refreshTags, [this] {
+            getMyTagsList();
+            _isChanging = true;
+        });
         showRows();
         // The login may expire under this screen, and somebody else sign in over it.
         ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1).subscribe(bag(), [this] {
@@ -126,14 +130,25 @@ private:
             take, [this](const Error& error) { HUDUtil::showTextView(&view(), "获取失败 " + error.displayText()); });
     }
 
+    int topOfRecommended() const {
+        const QWidget* cell = tableView->cellForRow({1, 0});
+        return cell ? cell->y() : 0;
+    }
+
     void showRows() {
+        const int top = topOfRecommended();
         setDataSource(makeModel({"", NINibCellObject::objectWithNib("MyTagsCell", _myTags), "",
                                  NINibCellObject::objectWithNib("EditorTagCell", _recommendList)}));
         tableView->reloadData();
+        // The finger may be on its way to the next tag, which another line of the user's own has pushed down.
+        if (std::exchange(_isChanging, false) && topOfRecommended() != top)
+            ignoreNextTaps(*tableView, ReactionTime);
     }
 
     Refs<Tag> _myTags;
     Refs<Tag> _recommendList;
+    /// A change of the user's has been made and doesn't show yet.
+    bool _isChanging = false;
     Disposable _myTagsLoad;
     Disposable _recommendLoad;
 };

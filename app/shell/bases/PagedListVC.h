@@ -27,9 +27,12 @@ public:
         double headerHeight = 0;
         /// The rows are the logged-in user's own, so they go with the login and load anew with the next one.
         bool isPersonal = false;
-        /// Others add rows at the top. A return loads anew only there, or the new rows would push away those that the
-        /// user is reading. After a long absence it always does.
+        /// Others add rows at the top. Whoever comes back further down reads on, and only after a long absence finds the
+        /// list loaded anew.
         bool isFedByOthers = false;
+        /// Tells a record when the list has loaded anew, so that its row stays before the reader, and no tap that was
+        /// on its way hits another.
+        std::function<QString(const Item&)> idOf = {};
     };
 
 protected:
@@ -75,7 +78,7 @@ protected:
     }
 
     Row cellObjectWithObject(const Ref<Item>& item) override {
-        return NINibCellObject::objectWithNib(_look.cellNib, item);
+        return NINibCellObject::objectWithNib(_look.cellNib, item, _look.idOf ? _look.idOf(*item) : QString());
     }
 
     Row attendActionToObject(const Row& row) override {

@@ -19,12 +19,12 @@ using TapBlock = std::function<bool(const NINibCellObject& row, ViewController& 
 /// Rows that name the same cell reuse each other's cells.
 class NINibCellObject {
 public:
-    explicit NINibCellObject(QString cellNib = {}, std::any userInfo = {})
-        : cellNib(std::move(cellNib)), userInfo(std::move(userInfo)) {}
+    explicit NINibCellObject(QString cellNib = {}, std::any userInfo = {}, QString id = {})
+        : cellNib(std::move(cellNib)), userInfo(std::move(userInfo)), id(std::move(id)) {}
     virtual ~NINibCellObject() = default;
 
-    static Row objectWithNib(QString cellNib, std::any userInfo = {}) {
-        return std::make_shared<NINibCellObject>(std::move(cellNib), std::move(userInfo));
+    static Row objectWithNib(QString cellNib, std::any userInfo = {}, QString id = {}) {
+        return std::make_shared<NINibCellObject>(std::move(cellNib), std::move(userInfo), std::move(id));
     }
 
     /// `userInfo` as what it was given as; throws std::bad_any_cast for any other type.
@@ -35,6 +35,8 @@ public:
 
     QString cellNib;
     std::any userInfo;
+    /// See `TableViewDataSource::idOfRow`.
+    QString id;
 
 private:
     friend class TableViewActions;

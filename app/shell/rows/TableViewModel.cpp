@@ -37,4 +37,9 @@ QString TableViewModel::titleForHeaderInSection(int section) const {
     return has(section) ? _sections[section].title : QString();
 }
 
+QString TableViewModel::idOfRow(IndexPath path) const {
+    const Row row = objectAtIndexPath(path);
+    return row ? row->id : QString();
+}
+
 } // namespace mirovo

@@ -30,6 +30,7 @@ public:
     int numberOfRowsInSection(int section) const override;
     TableViewCell* cellForRow(TableView& table, IndexPath path) override;
     QString titleForHeaderInSection(int section) const override;
+    QString idOfRow(IndexPath path) const override;
 
 private:
     struct Section {

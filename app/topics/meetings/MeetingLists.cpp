@@ -13,7 +13,13 @@ class MeetingListVC : public PagedListVC<Purchase> {
 protected:
     explicit MeetingListVC(const QString& emptyText)
         : PagedListVC(
-              {.cellNib = "MeetingCell", .emptyText = emptyText, .estimatedRowHeight = 150, .headerHeight = 8}) {}
+              {.cellNib = "MeetingCell",
+               .emptyText = emptyText,
+               .estimatedRowHeight = 150,
+               .headerHeight = 8,
+               .idOf = [](const Purchase& meeting) {
+                   return QString("%1 %2").arg(meeting.purchaseTopicId()).arg(meeting.time().toSecsSinceEpoch());
+               }}) {}
 
     bool shouldLoadMore() override { return false; }
 

@@ -22,7 +22,8 @@ public:
                        .emptyText = "还没有消息",
                        .estimatedRowHeight = 160,
                        .isPersonal = true,
-                       .isFedByOthers = true}) {}
+                       .isFedByOthers = true,
+                       .idOf = [](const Message& message) { return message.messageId(); }}) {}
 
 private:
     Signal<Refs<Message>> loadPage(int number) override {
@@ -40,11 +41,6 @@ private:
         Page known;
         std::ranges::copy_if(page, std::back_inserter(known), hasRow);
         PagedListVC::handleDataWithList(known, number);
-        const Row top = dataSource()->objectAtIndexPath({0, 0});
-        const QString newest = top ? top->info<Ref<Message>>()->messageId() : QString();
-        // It has pushed the others down, and a tap that was on its way would accept the wrong request.
-        if (const QString last = std::exchange(_newest, newest); !last.isEmpty() && last != newest)
-            ignoreNextTaps(*tableView, ReactionTime);
     }
 
     void viewDidLoad() override {
@@ -63,9 +59,6 @@ private:
         });
         reloadOnReturn();
     }
-
-    /// The id of the message at the top.
-    QString _newest;
 };
 
 MIROVO_REGISTER(MessageListVC);

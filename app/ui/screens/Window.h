@@ -92,6 +92,11 @@ constexpr auto ReactionTime = 500ms;
 /// For the time of `rest`, one of the above, `view` only takes drags. Call it when something else has come under the
 /// finger: the next tap may still be meant for what stood there before.
 void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
+/// For what moves because of a tap that was made at `tappedAt`, a steady time. A finger follows an answer that comes at
+/// once; later it may be on its way to what stood there before.
+inline MainQueue::Duration restAfterTap(MainQueue::Duration tappedAt) {
+    return MainQueue::steadyNow() - tappedAt < DoubleTapTime ? DoubleTapTime : ReactionTime;
+}
 /// The size of the phone's screen, which is the window's and never the desktop's.
 QSize screenSize();
 

@@ -59,6 +59,8 @@ void TableView::readItems() {
         for (const TableViewCell* cell : visibleCells())
             dropStaleTaps(*cell);
     }
+    const int first = _first;
+    const int end = _end;
     // Backwards, so that the pool hands the same cells out for the same rows.
     while (_end > _first)
         takeOut(_items[--_end]);
@@ -80,7 +82,31 @@ void TableView::readItems() {
         addItem(Item::Footer, {section}, std::max(0.0, _delegate->heightForFooterInSection(section)), before);
         _rowCount += rows;
     }
+    keepPlace(std::span(before).subspan(first, end - first), first);
     showEmptyView();
+}
+
+void TableView::keepPlace(std::span<const Item> inSight, std::size_t first) {
+    const bool isAtBeginning = contentOffset() - rowsTop() < theme::RowHeight;
+    const auto top = std::ranges::find_if(inSight, [](const Item& item) { return !item.id.isEmpty(); });
+    if (top == inSight.end())
+        return;
+    auto now = std::ranges::find(_items, top->id, &Item::id);
+    if (isAtBeginning || now == _items.end()) {
+        now = _items.begin() + std::min(first + (top - inSight.begin()), _items.size());
+    } else {
+        _shift += now->top - top->top;
+        setHeight(int(now - _items.begin()), top->height);
+    }
+
+    const auto [was, is] = std::ranges::mismatch(top, inSight.end(), now, _items.end(), {}, &Item::id, &Item::id);
+    if (was != inSight.end() && is != _items.end())
+        ignoreNextTaps(*this, restAfterTap(std::exchange(_removalSince, {})));
+}
+
+void TableView::expectRemoval() {
+    if (_removalSince == 0ms)
+        _removalSince = MainQueue::steadyNow();
 }
 
 void TableView::addItem(Item::Kind kind, IndexPath path, double height, const std::vector<Item>& before) {
@@ -90,7 +116,12 @@ void TableView::addItem(Item::Kind kind, IndexPath path, double height, const st
     const std::size_t index = _items.size();
     const bool wasHere = index < before.size() && before[index].kind == kind && before[index].path == path;
     const int guess = wasHere ? before[index].height : kind == Item::Row ? _estimatedRowHeight : 1;
-    _items.push_back({kind, path, height < 0, height < 0 ? guess : qRound(height), rowsHeight()});
+    _items.push_back({.kind = kind,
+                      .path = path,
+                      .sizesItself = height < 0,
+                      .height = height < 0 ? guess : qRound(height),
+                      .id = kind == Item::Row ? _dataSource->idOfRow(path) : QString(),
+                      .top = rowsHeight()});
 }
 
 void TableView::showEmptyView() {

@@ -6,6 +6,8 @@
 
 #include <QPointer>
 
+#include <span>
+
 namespace mirovo {
 
 /// Sections of rows that hold live controls and may size themselves. Only what is in sight has a widget, and a row is
@@ -17,10 +19,15 @@ public:
     /// Neither is owned. Setting one has the table reload before it next shows.
     void setDataSource(TableViewDataSource* dataSource);
     void setDelegate(TableViewDelegate* delegate);
+    /// Where the data source tells what its rows are about, the row at the top stays where the reader has it, unless
+    /// that is the list's beginning. When others have come under the user's finger, the table takes no taps for a
+    /// while.
     void reloadData();
     /// The same for rows that the data source has only added at the end: a finger may go on pressing one of those
     /// before them. After a change of the data source there is no difference.
     void showAddedRows();
+    /// The user has just tapped what takes a row away: see `restAfterTap`.
+    void expectRemoval();
 
     /// For rows whose height the delegate leaves open; `AutomaticDimension` at first.
     double rowHeight() const { return _rowHeight; }
@@ -68,7 +75,7 @@ public:
 protected:
     void measureContent() override;
     int placeContent() override;
-    int contentHeight() const override { return rowsTop() + rowsHeight() + _footerHeight; }
+    int contentHeight() const override { return rowsTop() + std::max(rowsHeight() + _footerHeight, _emptyHeight); }
     bool isEmpty() const override { return _rowCount == 0; }
 
     void mousePressEvent(QMouseEvent* event) override;
@@ -82,6 +89,8 @@ private:
         IndexPath path;
         bool sizesItself;
         int height;
+        /// Of what the row is about.
+        QString id = {};
         /// From the top of the first section.
         int top = 0;
         QPointer<QWidget> view = {};
@@ -90,6 +99,7 @@ private:
 
     void readItems();
     void addItem(Item::Kind kind, IndexPath path, double height, const std::vector<Item>& before);
+    void keepPlace(std::span<const Item> inSight, std::size_t first);
     void showEmptyView();
     void replace(QPointer<QWidget>& slot, QWidget* view);
     void setNeedsReload();
@@ -104,6 +114,7 @@ private:
     QWidget* makeHeader(Item& item);
     void takeOut(Item& item);
     void measure(int index);
+    void setHeight(int index, int height);
     void select(std::optional<IndexPath> path);
 
     TableViewDataSource* _dataSource = nullptr;
@@ -121,6 +132,10 @@ private:
     /// A reload that a cell or the delegate asks for meanwhile waits for the next turn.
     bool _arranging = false;
     bool _keepsTouch = false;
+    /// How far the last reload has moved down what the reader had before them.
+    int _shift = 0;
+    /// The steady time at which the user tapped for the first removal that doesn't show yet.
+    MainQueue::Duration _removalSince{};
     std::optional<IndexPath> _selected;
     CellPool _pool{*this};
 
@@ -130,6 +145,7 @@ private:
     int _footerHeight = 0;
     std::function<std::unique_ptr<QWidget>()> _makeEmptyView;
     std::unique_ptr<QWidget> _emptyView;
+    int _emptyHeight = 0;
 };
 
 } // namespace mirovo

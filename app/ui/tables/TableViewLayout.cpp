@@ -14,6 +14,7 @@ void TableView::measureContent() {
         readItems();
     _headerHeight = _headerView ? fittingHeight(*_headerView, width()) : 0;
     _footerHeight = _footerView ? fittingHeight(*_footerView, width()) : 0;
+    _emptyHeight = _emptyView ? std::max(height() - rowsTop(), fittingHeight(*_emptyView, width())) : 0;
     for (int index = _first; index < _end; ++index)
         measure(index);
 }
@@ -24,9 +25,9 @@ int TableView::placeContent() {
     const QScopedValueRollback arranging(_arranging, true);
 
     // A row that comes in above those on show and turns out higher than guessed must not push them down.
-    int offset = qRound(contentOffset());
+    int correction = std::exchange(_shift, 0);
+    int offset = qRound(contentOffset()) + correction;
     const int anchor = _first < _end && offset > 0 ? _first : -1;
-    int correction = 0;
     for (int moved = 1; moved != 0; correction += moved, offset += moved) {
         const int before = anchor < 0 ? 0 : _items[anchor].top;
         fillViewport(offset - rowsTop());
@@ -42,7 +43,7 @@ int TableView::placeContent() {
         put(_items[index].view, rowsTop() + _items[index].top, _items[index].height);
     put(_headerView, 0, _headerHeight);
     put(_footerView, rowsTop() + rowsHeight(), _footerHeight);
-    put(_emptyView.get(), rowsTop(), std::max(height() - rowsTop(), 2 * theme::RowHeight));
+    put(_emptyView.get(), rowsTop(), _emptyHeight);
     return correction;
 }
 
@@ -125,7 +126,11 @@ void TableView::measure(int index) {
     int height = item.view ? fittingHeight(*item.view, width()) : 0;
     if (height == 0 && item.kind == Item::Row)
         height = theme::RowHeight;
-    if (const int growth = height - std::exchange(item.height, height))
+    setHeight(index, height);
+}
+
+void TableView::setHeight(int index, int height) {
+    if (const int growth = height - std::exchange(_items[index].height, height))
         for (auto later = _items.begin() + index + 1; later != _items.end(); ++later)
             later->top += growth;
 }

@@ -30,6 +30,8 @@ public:
     /// A cell of the table's (`dequeueCell`, `addCell`), filled. Null leaves the row blank.
     virtual TableViewCell* cellForRow(TableView& table, IndexPath path) = 0;
     virtual QString titleForHeaderInSection(int /*section*/) const { return {}; }
+    /// What the row is about: after a reload it tells whether and where that is still there. Empty when nobody knows.
+    virtual QString idOfRow(IndexPath) const { return {}; }
 };
 
 /// How a table's parts are sized, and who hears of the user's doings. A header or footer below 1 point is none.

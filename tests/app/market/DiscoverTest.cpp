@@ -42,6 +42,15 @@ TEST_F(Home, AListThatFailedCanBeTriedAgain) {
     user.tap("重试");
     user.tap("预约");
     EXPECT_EQ(user.screenName(), "LoginVC");
+
+    const QString reason = QString("请先完成实名认证。").repeated(9);
+    window.resize(Window::SmallestSize);
+    service.misbehave("api/topic/index", Fault::refuse(reason).once());
+    window.setRootViewController(std::make_shared<NavigationController>(loadScreen("RecommendVC")));
+    const auto& text = user.find<Label>(reason);
+    EXPECT_EQ(text.height(), text.heightForWidth(text.width())) << "there is little room under the banners";
+    user.tap("重试");
+    user.scrollTo("从零到一做一款产品");
 }
 
 TEST_F(Home, ExpertsArePagedByCategory) {

@@ -743,8 +743,28 @@ TEST_F(Profile, NoQuickTapHitsWhoHasMovedUpWhenALoadWasUnderWayBeforeTheRemoval)
         waitForLoad(2);
         user.wait(1s);
     });
+    // So late, the finger may have been on its way to the next row.
+    user.wait(DoubleTapTime);
     user.tapAt(button);
     EXPECT_EQ(service.requests(UnfollowPath).size(), 1u);
+    user.wait(ReactionTime - DoubleTapTime);
+    user.tapAt(button);
+    EXPECT_EQ(service.requests(UnfollowPath).size(), 2u);
+}
+
+TEST_F(Profile, NoTapThatWasOnItsWayHitsATagThatHasMovedUp) {
+    constexpr auto DeletePath = "api/tag/delete";
+    openMine("avatarBtn");
+    user.tap("标签");
+    const QWidget& first = user.find("旅行 X");
+    const QPoint place = first.mapTo(&window, first.rect().center());
+    whileHeld(DeletePath, [&] {
+        user.tapAt(place);
+        user.wait(1s);
+    });
+    user.wait(DoubleTapTime);
+    user.tapAt(place);
+    EXPECT_EQ(service.requests(DeletePath).size(), 1u);
 }
 
 } // namespace

@@ -352,6 +352,8 @@ TEST_F(Orders, AnAnswerThatComesLateReachesTheListThatWasOpenedAnew) {
                 user.question() ? user.answer(button) : user.tap(button);
             user.waitUntil([&] { return !service.requests(change.call).empty(); }, "the change");
             user.back();
+            // A list without the row that has gone takes no taps at first.
+            user.wait(ReactionTime);
             if (!change.emptyText.isEmpty())
                 service.misbehave(change.list, Fault::payload({{"list", QJsonArray()}}).once());
             openLast();

@@ -183,6 +183,31 @@ TEST_F(Tables, ATapActsOnNoRowThatHasTakenTheOldOnesPlace) {
     EXPECT_THAT(notes->selected, ElementsAre(0));
 }
 
+/// Notes that a table knows again.
+class KnownNotes : public Notes {
+    QString idOfRow(IndexPath path) const override { return QString::number(first + path.row); }
+};
+
+TEST_F(Tables, TheRowsThatTheReaderHasInSightStayThereWhateverIsAddedAboveThem) {
+    const auto known = show<KnownNotes>();
+    const auto places = [&] {
+        user.settle();
+        std::vector<std::pair<QString, int>> result;
+        for (const TableViewCell* cell : known->table->visibleCells())
+            result.emplace_back(static_cast<const NoteCell*>(cell)->label->text(), cell->y());
+        return result;
+    };
+    known->table->scrollToRow({0, 500});
+    for (const int added : {1, 2, 100, -50}) {
+        user.scrollBy(37);
+        const auto before = places();
+        known->first -= added;
+        known->count += added;
+        known->table->reloadData();
+        EXPECT_EQ(places(), before);
+    }
+}
+
 } // namespace
 
 } // namespace mirovo

@@ -16,7 +16,7 @@ using testing::ElementsAre;
 using State = RefreshControl::State;
 
 Row titleRow(const QString& text) {
-    return NINibCellObject::objectWithNib("SingleTitleCell", TitleObject{text});
+    return NINibCellObject::objectWithNib("SingleTitleCell", TitleObject{text}, text);
 }
 
 /// A list whose pages the test hands in.
@@ -26,8 +26,8 @@ public:
     std::vector<int> asked;
     std::optional<Sink<Page>> load;
 
-    void answer(int count) {
-        Page page;
+    /// Before that page's own rows, which have a place of their own, there may be others.
+    void answer(int count, Page page = {}) {
         for (int item = 1; item <= count; ++item)
             page.push_back(QString("第%1页 第%2行").arg(asked.back()).arg(item));
         load->succeed(page);
@@ -225,6 +225,30 @@ TEST_F(ReadList, LoadsAllItsPagesAnewBeforeItsRowsChangeUnderTheReader) {
     user.scrollToEnd();
     list->answer(1);
     EXPECT_TRUE(user.sees("第3页 第1行"));
+}
+
+TEST_F(ReadList, KeepsItsReadersPlaceWhenOthersAddRowsAndTakesNoTapThatWasMeantForAnother) {
+    standInFor({"DetailVC"});
+    const QWidget& row = user.find("第2页 第9行");
+    const QPoint finger = row.mapTo(&window, row.rect().center());
+    reload();
+    list->answer(20, {"新一", "新二", "新三"});
+    list->answer(20);
+    EXPECT_EQ(user.texts(), inSight);
+    user.tapAt(finger);
+    EXPECT_EQ(window.visibleViewController()->title(), "第2页 第9行");
+    user.back();
+
+    user.scrollBy(-5000);
+    EXPECT_TRUE(user.sees("新一"));
+    reload();
+    list->answer(20);
+    EXPECT_FALSE(user.sees("新一"));
+    for (const char* screen : {"PagedList", "DetailVC"}) {
+        user.tapAt(finger);
+        EXPECT_EQ(user.screenName(), screen);
+        user.wait(ReactionTime);
+    }
 }
 
 TEST_F(ReadList, StartsOverWithPageOneForAReaderAtTheTopByTheTimeItComes) {
