@@ -23,7 +23,8 @@ QByteArray answerWithTopics() {
     peers::Request request;
     request.method = "GET";
     request.path = "api/topic/index";
-    QJsonObject envelope = QJsonDocument::fromJson(peers::Service("http://127.0.0.1/").answer(request).body).object();
+    QJsonObject envelope =
+        QJsonDocument::fromJson(peers::Service("http://127.0.0.1/", peers::Manner::Own).answer(request).body).object();
     const QJsonArray sample = envelope["RESPONSE_INFO"].toObject()["list"].toArray();
     check(!sample.isEmpty(), "the service has no topics");
     QJsonArray list;

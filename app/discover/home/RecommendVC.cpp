@@ -17,14 +17,21 @@ enum class BannerType { Activity = 1, Topic = 2, UserPage = 3, WebPage = 4 };
 /// The recommended topics, under the banners and the industry classes.
 class RecommendVC : public PagedListVC<Topic> {
 public:
-    RecommendVC() : PagedListVC({.cellNib = "TopicCell", .estimatedRowHeight = 170, .headerHeight = 5}) {
+    RecommendVC()
+        : PagedListVC({.cellNib = "TopicCell",
+                       .estimatedRowHeight = 170,
+                       .headerHeight = 5,
+                       .isFedByOthers = true,
+                       .idOf = [](const Topic& topic) { return topic.topicId(); }}) {
         action("doFamous:", &RecommendVC::doFamous);
     }
 
 private:
     Signal<Refs<Topic>> loadPage(int number) override {
-        if (number == 1)
-            loadMissingHeader();
+        if (number == 1) {
+            loadBanners();
+            loadMissingClasses();
+        }
         return Topic::recommendTopicsWithPageNum(number);
     }
 
@@ -34,13 +41,21 @@ private:
         onRowTap([this](const Ref<Topic>& topic) { open(*this, route::TopicDetail{topic}); });
         _imagePlayerView->scrolledToIndex().subscribe(bag(), [this](int index) { markBanner(index); });
         _imagePlayerView->itemSelected().subscribe(bag(), [this](int index) { openBanner(*_focusList[index]); });
+        reloadOnReturn();
     }
 
-    void viewWillAppear() override { loadMissingHeader(); }
+    void viewWillAppear() override {
+        if (_focusList.empty())
+            loadBanners();
+        loadMissingClasses();
+    }
 
-    void loadMissingHeader() {
-        if (_focusList.empty() && _focusLoad.isDisposed())
+    void loadBanners() {
+        if (_focusLoad.isDisposed())
             _focusLoad = Focus::focus().listen([this](const Refs<Focus>& banners) { setFocusList(banners); });
+    }
+
+    void loadMissingClasses() {
         if (_tradeList.empty() && _tradeLoad.isDisposed())
             _tradeLoad = TradeSpecies::tradeBaseList().listen(
                 [this](const Refs<TradeSpecies>& classes) { setTradeList(classes); });
@@ -48,18 +63,19 @@ private:
 
     void setFocusList(const Refs<Focus>& banners) {
         _focusList = banners;
-        if (banners.empty())
-            return;
         QStringList urls;
         for (const Ref<Focus>& banner : banners)
             urls << banner->photoUrl();
-        _imagePlayerView->setImageUrls(urls);
-        _pageControl->setNumberOfPages(int(banners.size()));
-        markBanner(0);
+        // The same pictures go on from the one that shows.
+        if (std::exchange(_bannerUrls, urls) != urls) {
+            _imagePlayerView->setImageUrls(urls);
+            _pageControl->setNumberOfPages(int(banners.size()));
+        }
+        markBanner(_imagePlayerView->currentIndex());
     }
 
     void markBanner(int index) {
-        _titleLabel->setText(_focusList[index]->title());
+        _titleLabel->setText(_focusList.empty() ? QString() : _focusList[index]->title());
         _pageControl->setCurrentPage(index);
     }
 
@@ -100,6 +116,7 @@ private:
     Outlets<ImageView> _tradeIcons{this, "tradeIcons"};
     Outlets<Label> _nameLabels{this, "nameLabels"};
     Refs<Focus> _focusList;
+    QStringList _bannerUrls;
     Refs<TradeSpecies> _tradeList;
     Disposable _focusLoad;
     Disposable _tradeLoad;

@@ -1,9 +1,9 @@
 #include "app/main/program/DesktopDevice.h"
 
-#include "app/base/MainQueue.h"
+#include "app/data/ModelCenter.h"
 
-#include <QEvent>
 #include <QGuiApplication>
+#include <QInputEvent>
 #include <QRegularExpression>
 #include <QWindow>
 
@@ -12,6 +12,7 @@ namespace mirovo {
 DesktopDevice::DesktopDevice(QWidget& window) : _window(window) {
     _bag.add(install(*this));
     window.installEventFilter(this);
+    window.windowHandle()->installEventFilter(this);
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this] { followWindow(); });
     iconBadgeNumber.changes().subscribe(_bag, [this] { showBadge(); });
     idleTimerDisabled.changes().distinct().subscribe(
@@ -34,7 +35,25 @@ void DesktopDevice::followWindow() {
         state = QGuiApplication::applicationState() == Qt::ApplicationActive ? State::Active : State::Inactive;
 }
 
-bool DesktopDevice::eventFilter(QObject*, QEvent* event) {
+void DesktopDevice::noticeTouch() {
+    if (isLongAgo(std::exchange(_lastTouch, MainQueue::now())))
+        ModelCenter::sharedCenter().refreshList.execute();
+}
+
+// The pointer's way to what it is to press leaves time to load. But it may also cross the window on its way between
+// other programs, or have another window taken away above it.
+bool DesktopDevice::isTouch(const QEvent& event) const {
+    return dynamic_cast<const QInputEvent*>(&event) && event.type() != QEvent::Enter &&
+           (event.type() != QEvent::MouseMove || _window.isActiveWindow());
+}
+
+bool DesktopDevice::eventFilter(QObject* receiver, QEvent* event) {
+    // The widget also gets what Qt makes up when something moves under a resting pointer.
+    if (receiver != &_window) {
+        if (isTouch(*event))
+            noticeTouch();
+        return false;
+    }
     if (event->type() == QEvent::WindowStateChange)
         followWindow();
     else if (event->type() == QEvent::Show)

@@ -57,7 +57,8 @@ private:
         StaticTableViewController::viewDidLoad();
         tableView->setTableHeaderView(_headerView);
         _headerView->tapped().subscribe(bag(), [this](Target target) { openFromHeader(target); });
-        fillWhileShown(*this, _center.refreshList, [this] { getInfoData(); });
+        // Unasked, and so without a word when it fails.
+        fillWhileShown(*this, _center.refreshList, [this] { getInfoData({}); });
         fillWhileShown(*this, _center.refreshTags, [this] { getTagData(); });
         _center.followLoginUser(&User::userId).distinct().subscribe(bag(), [this] {
             _headerView->setTags({});
@@ -70,15 +71,15 @@ private:
     void viewDidAppear() override {
         if (std::exchange(_updateIsUserInfo, false))
             getTagData();
-        getInfoData();
+        getInfoData([this](const Error& error) { showTipView(error); });
     }
 
-    void getInfoData() {
+    void getInfoData(const Handler<Error>& onError) {
         const Ref<User> user = _center.loginUser();
         if (!user)
             return;
         for (const Signal<Ref<User>>& call : {user->myInfo(), user->userInfo()})
-            _center.whileLoginLasts(call).subscribe(bag(), {}, [this](const Error& error) { showTipView(error); });
+            _center.whileLoginLasts(call).subscribe(bag(), {}, onError);
     }
 
     void getTagData() {

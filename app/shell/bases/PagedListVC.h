@@ -54,7 +54,7 @@ protected:
         allOf(isOnScreen, isAppOpen).distinct().subscribe(this->bag(), [this](bool isInSight) {
             if (!isInSight)
                 _leftAt = MainQueue::now();
-            else if (_leftAt.isValid() && (!_look.isFedByOthers || this->isAtTop() || wasLeftForLong()))
+            else if (_leftAt.isValid() && (!_look.isFedByOthers || this->isAtTop() || Device::isLongAgo(_leftAt)))
                 this->reload();
         });
         fillWhileShown(*this, ModelCenter::sharedCenter().refreshList, [this] { this->reload(); });
@@ -70,7 +70,7 @@ protected:
 
     typename Base::PageCommand createCommand() override {
         return typename Base::PageCommand([this](int number) {
-            const Signal<Refs<Item>> page = loadPage(number);
+            const Signal<Refs<Item>> page = afterTap(loadPage(number));
             // Once the list is empty because the login has ended, a late answer must not fill it again.
             // `whileLoginLasts` would also end the load when the same user signs in anew.
             return _look.isPersonal ? page.takeUntil(otherUsers()) : page;
@@ -100,8 +100,6 @@ private:
     static Signal<QString> otherUsers() {
         return ModelCenter::sharedCenter().followLoginUser(&User::userId).distinct().skip(1);
     }
-
-    bool wasLeftForLong() const { return _leftAt.secsTo(MainQueue::now()) > 10 * 60; }
 
     // An expired login leaves the screens standing, and somebody else may sign in over them.
     void followLogin() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/base/MainQueue.h"
 #include "app/base/Property.h"
 #include "app/shell/platform/Replaceable.h"
 
@@ -13,6 +14,10 @@ class Device : public Replaceable<Device> {
 public:
     /// Inactive: it shows, but the user is elsewhere, as when opening a notification.
     enum class State { Active, Inactive, Background };
+
+    /// Whether the user has been away since then for so long that what shows may be out of date. It goes by the date,
+    /// since the steady time stands still while the machine sleeps; a date that was set back counts as well.
+    static bool isLongAgo(const QDateTime& time) { return std::abs(time.secsTo(MainQueue::now())) > 10 * 60; }
 
     Property<State> state{State::Active};
     Property<int> iconBadgeNumber;

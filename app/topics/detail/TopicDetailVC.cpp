@@ -70,7 +70,7 @@ void TopicDetailVC::load() {
                                  orNone(Topic::topicCommentListWithId(id, 1)));
     if (!tableView->tableHeaderView())
         loading = whileLoading(showingLoadState(loading, [this] { load(); })).onError(Alert::reporter("获取数据出错"));
-    _load = loading.listen([this](const Ref<Topic>&, const Refs<User>& guests,
+    _load = afterTap(loading).listen([this](const Ref<Topic>&, const Refs<User>& guests,
                                             const Refs<Comment>& comments) { showTopic(guests, comments); });
 }
 

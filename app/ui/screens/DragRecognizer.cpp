@@ -1,6 +1,6 @@
 #include "app/ui/screens/DragRecognizer.h"
 
-#include "app/base/MainQueue.h"
+#include "app/base/Combine.h"
 
 #include <QCoreApplication>
 #include <QScopedValueRollback>
@@ -13,6 +13,8 @@ namespace {
 constexpr double DragThreshold = 8;
 constexpr double TapReach = 40;
 constexpr qint64 VelocityWindowMs = 100;
+/// Nothing waits any longer for a finger that rests, or whose release got lost.
+constexpr auto LongestTap = 1s;
 
 Draggable* draggable(QWidget* widget) {
     return dynamic_cast<Draggable*>(widget);
@@ -78,7 +80,8 @@ bool DragRecognizer::move(QPointF position) {
 bool DragRecognizer::release() {
     if (QWidget* dragged = std::exchange(_dragged, nullptr))
         draggable(dragged)->endDrag(velocity());
-    _samples.clear();
+    if (!std::exchange(_samples, {}).empty())
+        endTap();
     if (std::exchange(_isStale, false) && !_swallowing)
         cancelPress();
     return std::exchange(_swallowing, false);
@@ -102,10 +105,23 @@ bool DragRecognizer::isResting(const QWidget* widget) const {
         _rests, [widget](const Rest& each) { return !each.timer.isDisposed() && isPartOf(each.view, widget); });
 }
 
+// In the next turn, when the widgets have had the release.
+void DragRecognizer::endTap() {
+    MainQueue::post(this, [this] { _tapEnds.send(); });
+}
+
+Signal<Unit> DragRecognizer::tapEnd() const {
+    return Signal<Unit>::defer([this] {
+        const bool isUnderWay = !_samples.empty() && !_swallowing && !_dragged;
+        return isUnderWay ? merge(_tapEnds, MainQueue::interval(LongestTap).toUnit()).first() : Signal<Unit>::just({});
+    });
+}
+
 void DragRecognizer::offerDrag(QPointF direction) {
     for (QWidget* widget = std::exchange(_touched, nullptr); widget; widget = widget->parentWidget()) {
         if (draggable(widget) && draggable(widget)->beginDrag(direction)) {
             _dragged = widget;
+            endTap();
             if (!_swallowing)
                 cancelPress();
             return;

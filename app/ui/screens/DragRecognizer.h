@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/base/MainQueue.h"
+#include "app/base/Subject.h"
 #include "app/ui/views/Draggable.h"
 
 #include <QDateTime>
@@ -22,6 +23,7 @@ public:
     /// See the functions of these names in `Window.h`.
     void dropStaleTaps(const QWidget& view);
     void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
+    Signal<Unit> tapEnd() const;
 
 private:
     struct Sample {
@@ -40,6 +42,7 @@ private:
     bool isResting(const QWidget* widget) const;
     void offerDrag(QPointF direction);
     void cancelPress();
+    void endTap();
     QPointF velocity() const;
 
     QWidget& _window;
@@ -50,6 +53,7 @@ private:
     /// The touch under way was meant for what has made way for something else.
     bool _isStale = false;
     std::vector<Rest> _rests;
+    Subject<> _tapEnds;
     QPointF _start;
     std::deque<Sample> _samples;
     bool _swallowing = false;

@@ -249,6 +249,10 @@ void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest) {
         theWindow->_drags.ignoreNextTaps(view, rest);
 }
 
+Signal<Unit> tapEnd() {
+    return theWindow ? theWindow->_drags.tapEnd() : Signal<Unit>::just({});
+}
+
 QSize screenSize() {
     return theWindow ? theWindow->size() : Window::DefaultSize;
 }

@@ -60,6 +60,7 @@ protected:
 private:
     friend void dropStaleTaps(const QWidget& view);
     friend void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
+    friend Signal<Unit> tapEnd();
     using Screens = std::vector<ScreenPtr>;
 
     /// True for a key that is meant for the whole window.
@@ -96,6 +97,14 @@ void ignoreNextTaps(const QWidget& view, MainQueue::Duration rest);
 /// once; later it may be on its way to what stood there before.
 inline MainQueue::Duration restAfterTap(MainQueue::Duration tappedAt) {
     return MainQueue::steadyNow() - tappedAt < DoubleTapTime ? DoubleTapTime : ReactionTime;
+}
+/// Sends once no tap is under way, which mostly is at once.
+Signal<Unit> tapEnd();
+/// For an answer that puts something else under the finger and that nobody waits for: it comes after the tap under way,
+/// which so isn't lost.
+template <class T>
+Signal<T> afterTap(const Signal<T>& answer) {
+    return answer.flatMap([](const T& value) { return tapEnd().map([value] { return value; }); });
 }
 /// The size of the phone's screen, which is the window's and never the desktop's.
 QSize screenSize();

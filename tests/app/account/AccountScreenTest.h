@@ -59,6 +59,13 @@ protected:
         EXPECT_EQ(withoutCountdown(), before);
         EXPECT_FALSE(user.isLoading());
     }
+    /// The same for a request that carries no login: none can have expired, so it is refused like any other.
+    void expectReasonOnExpiry(const QString& path, const QString& button) {
+        SCOPED_TRACE(path.toStdString());
+        service.misbehave(path, Fault::expiredLogin().once());
+        user.tap(button);
+        EXPECT_TRUE(readAlert().contains("登录已过期"));
+    }
 
     Button& button(const QString& name) { return user.find<Button>(name); }
     bool isOn(const QString& name) { return button(name).isEnabled(); }

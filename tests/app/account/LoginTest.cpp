@@ -32,7 +32,7 @@ TEST_F(Login, SignsInAfterARefusal) {
     service.misbehave("api/user/login", Fault::cut().once());
     user.tap("loginBtn");
     EXPECT_EQ(readAlert(), "登录失败|请求任务超时|好的");
-    expectNothingOnExpiry("api/user/login", "loginBtn");
+    expectReasonOnExpiry("api/user/login", "loginBtn");
     EXPECT_THAT(logins.values, IsEmpty());
 
     // Without clearing the field first, as anybody would.

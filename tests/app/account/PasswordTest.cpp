@@ -44,7 +44,7 @@ TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
     user.tap("下一步");
     EXPECT_THAT(readAlert().toStdString(), testing::MatchesRegex("验证失败\\|验证码.*\\|好的"));
     user.type("captchaField", service.lastSmsCode(Guest.telephone));
-    expectNothingOnExpiry("api/user/check_code", "下一步");
+    expectReasonOnExpiry("api/user/check_code", "下一步");
     user.tap("下一步");
 
     shot("reset");
@@ -57,7 +57,7 @@ TEST_F(Password, AForgottenOneIsResetWithAnSmsCode) {
     user.tap("completeBtn");
     EXPECT_EQ(readAlert(), "重置密码错误|两次输入的密码不一致|确认");
     user.paste("confirmField", "w");
-    expectNothingOnExpiry("api/user/rest_password", "completeBtn");
+    expectReasonOnExpiry("api/user/rest_password", "completeBtn");
     user.tap("completeBtn");
     EXPECT_EQ(user.screenName(), "LoginVC");
     EXPECT_EQ(user.text("passwordTextField"), "密码");

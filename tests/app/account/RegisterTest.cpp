@@ -17,7 +17,7 @@ TEST_F(Register, LeadsThroughTheProfileBackToTheApp) {
     shot("register");
     fillInRegistration();
     shot("register-filled");
-    expectNothingOnExpiry("api/user/register", "nextBtn");
+    expectReasonOnExpiry("api/user/register", "nextBtn");
     user.type("captchaField", "0000");
     user.tap("nextBtn");
     EXPECT_THAT(readAlert().toStdString(), testing::MatchesRegex("注册失败\\|验证码.*\\|确认"));
@@ -119,7 +119,7 @@ TEST_F(Register, TheCodeButtonRestsForAMinute) {
 
 TEST_F(Register, ACodeThatWasNotSentCanBeAskedForAgain) {
     user.type("phoneField", Guest.telephone);
-    expectNothingOnExpiry("api/user/sendsms", "captchaBtn");
+    expectReasonOnExpiry("api/user/sendsms", "captchaBtn");
     user.tap("captchaBtn");
     EXPECT_EQ(readAlert(), "获取验证码失败|该手机号已被注册|好的");
     EXPECT_TRUE(isOn("captchaBtn"));

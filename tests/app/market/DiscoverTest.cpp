@@ -22,6 +22,39 @@ TEST_F(Home, BannersMoveOnAndOpenWhatTheyName) {
     EXPECT_TRUE(user.sees("本周精选话题"));
 }
 
+TEST_F(Home, LoadsAnewWithItsBannersWithoutTakingATapAway) {
+    constexpr auto Path = "api/focus/index";
+    const auto banner = [](int number) {
+        return QJsonObject{{"id", number},
+                           {"title", QString("横幅%1").arg(number)},
+                           {"upfile", QString::number(number)},
+                           {"link", TopicId},
+                           {"type", 2}};
+    };
+    const auto serve = [&](const QJsonArray& banners) {
+        service.misbehave(Path, Fault::payload({{"list", banners}}));
+        center.refreshList.execute();
+        user.settle();
+    };
+    serve({banner(1), banner(2)});
+    user.wait(Carousel::Interval);
+    EXPECT_TRUE(user.sees("横幅2"));
+    serve({banner(1), banner(2)});
+    EXPECT_TRUE(user.sees("横幅2")) << "the same go on from where they are";
+    serve({banner(3)});
+    EXPECT_TRUE(user.sees("横幅3"));
+    serve({});
+    user.wait(Carousel::Interval);
+    user.tap("imagePlayerView");
+    EXPECT_EQ(user.screenName(), "IndexVC");
+
+    user.tapDuring("从零到一做一款产品", [&] { serve({}); });
+    EXPECT_EQ(user.screenName(), "TopicDetailVC");
+    service.clearRequests();
+    user.back();
+    EXPECT_EQ(service.requests("api/topic/index").size(), 1u);
+}
+
 TEST_F(Home, OnlyAnApprovedHostCanPublishAndTheMeetingsClearTheDots) {
     const auto shows = [this](const QString& name) { return window.findChild<QWidget*>(name)->isVisible(); };
     become(Guest);

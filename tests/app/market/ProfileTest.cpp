@@ -58,6 +58,8 @@ TEST_F(Profile, TwoFailedRequestsGiveOneAlert) {
     EXPECT_EQ(alert(), "获取信息出错/忙");
     user.answer("确认");
     EXPECT_FALSE(user.question());
+    center.refreshList.execute();
+    EXPECT_FALSE(user.question()) << "the user hasn't asked for that one";
 }
 
 TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {

@@ -178,6 +178,7 @@ TEST_F(Rooms, OfAnotherDayAreOpenedByTheirHostOnlyAfterAQuestion) {
                                                                                 {"timestatus", int(state)},
                                                                             }}}}));
         user.pullToRefresh();
+        user.wait(ReactionTime);
         service.clearRequests();
         user.tap("进入聊天室");
     };
@@ -209,8 +210,9 @@ TEST_F(Rooms, OfAnotherDayAreOpenedByTheirHostOnlyAfterAQuestion) {
 TEST_F(Rooms, AreNotEnteredWhenUsedUpOrWhileAnotherIsMinimised) {
     become(Guest);
     user.tap("我的Mirovo");
-    for (const QJsonObject& timing : {QJsonObject{{"id", "302"}, {"length", 30}, {"video_length", 1800}},
-                                      {{"id", "302"}, {"length", 30}, {"pause_length", 900}}}) {
+    for (const QJsonObject& timing :
+         {QJsonObject{{"id", "302"}, {"length", 30}, {"video_length", 1800}},
+          {{"id", "302"}, {"length", 30}, {"pause_time", "1000000"}, {"pause_length", 900}}}) {
         service.misbehave("api/video/room", Fault::payload({{"room", QJsonObject{{"time", timing}}}}).once());
         user.tap("进入聊天室");
         EXPECT_TRUE(alert().startsWith("温馨提示"));
