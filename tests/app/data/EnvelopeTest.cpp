@@ -39,13 +39,11 @@ TEST_F(Envelope, ExpiredLoginRaisesTheEventAndCompletesWithoutAValue) {
 
 TEST_F(Envelope, OnlyALoginThatWasSentCanHaveExpired) {
     const Recorder expiries(center.tokenInvalidSignal);
-    service.misbehave("api/topic/view", Fault::expiredLogin());
-    service.misbehave("api/topic/index", Fault::expiredLogin());
-    const Signal<Ref<Topic>> asVisitor =
-        find(valueOf(Topic::myTopicListWithUserId(Host.id, 1, 1)), &Topic::userId, Host.id)->topicInfo();
-    EXPECT_TRUE(errorOf(asVisitor).isRefusal());
-    service.actAs(Guest);
-    EXPECT_TRUE(errorOf(Topic::recommendTopicsWithPageNum(1)).isRefusal());
+    const Signal<Unit> withoutLogin[] = {User::userDetailWithToUserId(Host.id).toUnit(),
+                                         (service.actAs(Guest), Topic::recommendTopicsWithPageNum(1).toUnit())};
+    service.misbehave(Fault::expiredLogin());
+    for (const auto& call : withoutLogin)
+        EXPECT_TRUE(errorOf(call).wantsLogin());
     EXPECT_THAT(expiries.values, IsEmpty());
 }
 

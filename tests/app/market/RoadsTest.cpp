@@ -158,7 +158,8 @@ TEST_F(Roads, AMemberBecomesAHostPublishesAndIsPaid) {
     payTheAcceptedRequest();
     become(Guest);
     const Ref<Order> order = valueOf(Order::myOrdersSellerWithStatus(0, 1)).at(0);
-    valueOf(valueOf(Room::roomInfo(order->orderId()))->closeLive(order->scheduleId()));
+    const Ref<Room> room = valueOf(Room::roomInfo(order->orderId()));
+    valueOf(room->closeLive(room->timeInfo()->scheduleId()));
     become(Host);
     openMine("我的订单");
     user.tap("待评价");
