@@ -27,8 +27,8 @@ public:
         double headerHeight = 0;
         /// The rows are the logged-in user's own, so they go with the login and load anew with the next one.
         bool isPersonal = false;
-        /// Others add rows at the top. Whoever comes back further down reads on, and only after a long absence finds the
-        /// list loaded anew.
+        /// Others add rows at the top. Whoever comes back further down reads on, and only after a long absence finds
+        /// the list loaded anew.
         bool isFedByOthers = false;
         /// Tells a record when the list has loaded anew, so that its row stays before the reader, and no tap that was
         /// on its way hits another.

@@ -12,14 +12,15 @@ namespace {
 class MeetingListVC : public PagedListVC<Purchase> {
 protected:
     explicit MeetingListVC(const QString& emptyText)
-        : PagedListVC(
-              {.cellNib = "MeetingCell",
-               .emptyText = emptyText,
-               .estimatedRowHeight = 150,
-               .headerHeight = 8,
-               .idOf = [](const Purchase& meeting) {
-                   return QString("%1 %2").arg(meeting.purchaseTopicId()).arg(meeting.time().toSecsSinceEpoch());
-               }}) {}
+        : PagedListVC({.cellNib = "MeetingCell",
+                       .emptyText = emptyText,
+                       .estimatedRowHeight = 150,
+                       .headerHeight = 8,
+                       .idOf = [](const Purchase& meeting) {
+                           // A request has no slot yet, and two slots may begin together.
+                           const qint64 start = meeting.time().toSecsSinceEpoch();
+                           return QString("%1 %2 %3").arg(meeting.purchaseTopicId(), meeting.timeId()).arg(start);
+                       }}) {}
 
     bool shouldLoadMore() override { return false; }
 
