@@ -67,7 +67,7 @@ private:
                         [this](const Ref<Activity>& activity, const Refs<User>& participants) {
                             showActivity({activity, participants});
                         },
-                        Alert::reporter({}, "确定"));
+                        unlessLoginIsWanted(Alert::reporter({}, "确定")));
     }
 
     void showActivity(const ActivityObject& loaded) {

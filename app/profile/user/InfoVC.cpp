@@ -55,7 +55,8 @@ void InfoVC::load() {
         return user->hasHostPage() ? firstTopics() : Signal<Refs<Topic>>::just({});
     });
     const auto shown = whileLoading(showingLoadState(loading, [this] { load(); }));
-    _load = shown.listen([this](const Refs<Topic>& topics) { showRows(topics); }, Alert::reporter("获取数据出错"));
+    _load = shown.listen([this](const Refs<Topic>& topics) { showRows(topics); },
+                         unlessLoginIsWanted(Alert::reporter("获取数据出错")));
 }
 
 Signal<Refs<Topic>> InfoVC::firstTopics() const {

@@ -94,6 +94,13 @@ std::function<void()> StaticTableViewController::orSignIn(std::function<void()> 
     };
 }
 
+Handler<Error> StaticTableViewController::unlessLoginIsWanted(Handler<Error> report) {
+    return [report = std::move(report)](const Error& error) {
+        if (!error.wantsLogin())
+            report(error);
+    };
+}
+
 void StaticTableViewController::setLoadState(bool isLoading, EmptyViewMaker makeFailureView) {
     _isLoading = isLoading;
     _makeFailureView = std::move(makeFailureView);

@@ -68,8 +68,10 @@ void TopicDetailVC::load() {
     const QString id = _topic->topicId();
     auto loading = combineLatest(_topic->topicInfo(), orNone(Topic::topicSeenListWithId(id, 1)),
                                  orNone(Topic::topicCommentListWithId(id, 1)));
-    if (!tableView->tableHeaderView())
-        loading = whileLoading(showingLoadState(loading, [this] { load(); })).onError(Alert::reporter("获取数据出错"));
+    if (!tableView->tableHeaderView()) {
+        loading = whileLoading(showingLoadState(loading, [this] { load(); }));
+        loading = loading.onError(unlessLoginIsWanted(Alert::reporter("获取数据出错")));
+    }
     _load = afterTap(loading).listen([this](const Ref<Topic>&, const Refs<User>& guests,
                                             const Refs<Comment>& comments) { showTopic(guests, comments); });
 }

@@ -642,8 +642,7 @@ TEST_F(Profile, AVisitorWhomAPageIsRefusedSignsInFromThere) {
         center.setLoginUser(nullptr);
         service.misbehave(path, Fault::refuse("请先登录", 108));
         open();
-        if (user.question())
-            user.answer(user.question()->cancelButton);
+        EXPECT_EQ(alert(), "");
         shot("refused-" + user.screenName());
         user.tap("登录");
         window.visibleViewController()->dismissViewController();

@@ -1,5 +1,6 @@
 #include "app/base/Dates.h"
 #include "app/base/HttpClient.h"
+#include "app/data/Message.h"
 #include "app/data/Order.h"
 #include "app/data/Room.h"
 #include "app/data/Schedule.h"
@@ -131,11 +132,18 @@ TEST_F(Payment, TakesNoAnswerThatIsForANewerOne) {
 }
 
 TEST_F(Payment, IsPossibleForAnOrderThatTellsNeitherItsSlotNorItsTime) {
+    const auto openBareNotice = [this] {
+        const QJsonObject accepted{{"qid", "7"}, {"type", int(MessageType::RequestAccepted)}};
+        service.misbehave("api/topic/my_notice", Fault::payload({{"list", QJsonArray{accepted}}}));
+        openMine("我的消息");
+    };
     const std::tuple<std::function<void()>, const char*, const char*> ways[] = {
         {[this] { go(route::TopicDetail{topicWithId(TopicId)}); }, "预约", "api/wxpay/create"},
         {[this] { openMine("我的消息"); }, "去支付", "api/wxpay/bespeakcreate"},
+        {openBareNotice, "去支付", "api/wxpay/bespeakcreate"},
     };
     service.misbehave("api/wxpay/request", Fault::refuse("忙"));
+    QStringList paidFor;
     for (const auto& [open, button, path] : ways) {
         SCOPED_TRACE(path);
         service.misbehave(path, Fault::payload({{"order", QJsonObject{{"id", "9"}}}}));
@@ -144,9 +152,11 @@ TEST_F(Payment, IsPossibleForAnOrderThatTellsNeitherItsSlotNorItsTime) {
         user.tap(button);
         EXPECT_EQ(user.text("hintLabel"), "剩余支付时间 00:15:00");
         user.tap("立即支付");
-        EXPECT_FALSE(lastForm("api/wxpay/request")["id"].isEmpty());
+        paidFor << lastForm("api/wxpay/request")["id"];
         user.answer("确认");
     }
+    EXPECT_FALSE(paidFor[0].isEmpty() || paidFor[1].isEmpty());
+    EXPECT_EQ(paidFor[2], "9") << "the order's own id, where nothing names its slot";
 }
 
 using Rooms = MarketTest;
