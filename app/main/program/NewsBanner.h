@@ -11,6 +11,8 @@ class NewsBanner : public Overlay {
 public:
     explicit NewsBanner(std::function<void()> onTap);
     void close() { disappear(true); }
+    /// The message counts as read. Whoever has begun to read the banner may not have seen it all the same.
+    void withdraw() { _isUserThere ? void() : close(); }
 
 private:
     void arrange() override;

@@ -27,8 +27,9 @@ public:
 
 private:
     Signal<Refs<Message>> loadPage(int number) override {
-        const auto tellThatTheyAreRead = [number] {
-            if (number == 1)
+        // Whoever reads further down doesn't see the newest.
+        const auto tellThatTheyAreRead = [this, number] {
+            if (number == 1 && isAtTop())
                 ModelCenter::sharedCenter().unreadMessagesSignal.send(0);
         };
         return Message::messageListWithPageNum(number)

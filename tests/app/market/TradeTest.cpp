@@ -532,11 +532,15 @@ TEST_F(Messages, StayWhereTheyAreWhenOneIsAnswered) {
     EXPECT_TRUE(user.sees(remarks(5)));
     EXPECT_THAT(service.requests(MessagesPath), IsEmpty()) << "new ones would push the others away";
 
+    const support::Recorder unread(center.unreadMessagesSignal);
     center.refreshList.execute();
     user.settle();
     EXPECT_TRUE(user.sees("已应邀"));
     EXPECT_TRUE(user.sees(remarks(5)));
     EXPECT_EQ(service.requests(MessagesPath).size(), 3u);
+    EXPECT_THAT(unread.values, IsEmpty()) << "the newest isn't in sight";
+    user.pullToRefresh();
+    EXPECT_THAT(unread.values, ElementsAre(0));
 }
 
 TEST_F(Messages, OfALoginThatHasEndedDoNotComeBackWithAPageThatWasUnderWay) {

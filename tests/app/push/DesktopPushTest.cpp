@@ -1,5 +1,6 @@
 #include "app/main/program/DesktopPushService.h"
 #include "app/rooms/model/RoomErrors.h"
+#include "app/shell/social/SocialService.h"
 #include "tests/app/launch/AppTest.h"
 
 namespace mirovo {
@@ -101,6 +102,38 @@ TEST_F(DesktopPush, WaitsForWhoeverIsInAnotherWindowOrUnderAQuestion) {
     readBanner();
 }
 
+TEST_F(DesktopPush, BringsTheListOfMessagesUpToDateForWhoeverComesBackToIt) {
+    launchWithUnread(0);
+    int loads = 0;
+    const Command<bool> refresh([&loads] { ++loads; });
+    center.messageRefresh.fill(refresh);
+    platform.device.state = Device::State::Inactive;
+    setUnread(1);
+    EXPECT_TRUE(getsNews());
+    EXPECT_EQ(loads, 0) << "the service would take it for read";
+    platform.device.state = Device::State::Active;
+    EXPECT_EQ(loads, 1);
+    readBanner();
+    platform.device.state = Device::State::Inactive;
+    platform.device.state = Device::State::Active;
+    EXPECT_EQ(loads, 1);
+}
+
+TEST_F(DesktopPush, IsReadToItsEndThoughTheServiceTakesTheMessageForRead) {
+    launchWithUnread(0);
+    setUnread(1);
+    EXPECT_TRUE(getsNews());
+    // As when the first touch has a list load anew of which the user reads the middle.
+    user.press(Qt::Key_Shift);
+    setUnread(0);
+    center.readRedDotSignal.send(true);
+    pass(3s);
+    EXPECT_EQ(badge(), "");
+    EXPECT_TRUE(isTold());
+    pass(6s);
+    EXPECT_FALSE(isTold());
+}
+
 TEST_F(DesktopPush, LeavesTheUserAtTheirWork) {
     launchWithUnread(0);
     user.tap("我的");
@@ -128,6 +161,17 @@ TEST_F(DesktopPush, LeavesTheUserAtTheirWork) {
     user.tap("查看");
     user.answer("离开");
     EXPECT_EQ(user.screenName(), "MessageListVC");
+}
+
+TEST_F(DesktopPush, LeadsToTheMessagesAlsoFromUnderASheet) {
+    launchWithUnread(0);
+    SocialService::shareWithlink("https://example.org", "Mirovo", center.loginUser());
+    user.settle();
+    setUnread(1);
+    EXPECT_TRUE(getsNews());
+    user.tap("查看");
+    EXPECT_EQ(user.screenName(), "MessageListVC");
+    EXPECT_FALSE(user.sees("复制链接"));
 }
 
 TEST_F(DesktopPush, CallsTheGuestWhoCameBeforeTheHost) {
