@@ -656,7 +656,8 @@ TEST_F(Profile, AVisitorWhomAPageIsRefusedSignsInFromThere) {
         const support::Recorder logins(center.loginSignal);
         user.tap("loginBtn");
         EXPECT_FALSE(user.sees("请先登录"));
-        EXPECT_LE(service.requests(path).size(), logins.values.size());
+        // A page may also load as it comes back from under the sign-in.
+        EXPECT_LE(service.requests(path).size(), logins.values.size() + 1);
         user.back();
     }
 }
