@@ -18,10 +18,12 @@ StackLogin::StackLogin() {
 }
 
 void StackLogin::login(const QString& username, const QString& password) {
-    // The service may tell the account only with the profile, which comes next.
+    const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
+    const QString before = std::exchange(_userId, user ? user->userId() : QString());
+    // The service may tell the account only with the profile, which comes next. Another user's meeting ends at once.
     _wasAskedToLogIn = !username.isEmpty();
     if (!_wasAskedToLogIn)
-        return;
+        return _openUsername && before != _userId ? logout() : void();
     const bool isAnother = _openUsername && _openUsername != username;
     if (!isAnother && !_isEnding)
         return begin({username, password});

@@ -24,6 +24,8 @@ private:
     void end();
 
     std::optional<QString> _openUsername;
+    /// Whose login was asked for last.
+    QString _userId;
     std::optional<Account> _next;
     bool _wasAskedToLogIn = false;
     bool _isEnding = false;

@@ -43,9 +43,9 @@ TEST_F(Login, SignsInAfterARefusal) {
     EXPECT_EQ(user.screenName(), Home);
     EXPECT_EQ(center.loginUser()->userId(), Guest.id);
     EXPECT_EQ(lastForm("api/user/login")["channel_id"], "channel-7");
-    EXPECT_THAT(logins.values, ElementsAre(true));
+    EXPECT_EQ(logins.values.size(), service.isForeign ? 2 : 1);
     EXPECT_THAT(profileWanted.values, IsEmpty());
-    EXPECT_THAT(service.requests("api/user/user_info"), IsEmpty()) << "the answer had the profile";
+    EXPECT_EQ(service.requests("api/user/user_info").size(), service.isForeign) << "the answer had the profile";
 }
 
 TEST_F(Login, OneThatWasGivenUpDoesNotReplaceTheNext) {

@@ -28,9 +28,7 @@ protected:
         current.minimise();
     }
 
-    void signIn(const peers::sample::Account& account) {
-        support::valueOf(User::loginWithUsername(account.telephone, account.password, {}));
-    }
+    void signIn(const peers::sample::Account& account) { service.signIn(account); }
 
     CurrentMeeting& current = CurrentMeeting::shared();
     std::shared_ptr<FakeRoomService> meeting = std::make_shared<FakeRoomService>();
@@ -164,6 +162,16 @@ TEST_F(MinimisedRoom, IsLeftBeforeTheStacksLoginEndsAndOutlivesOneThatExpires) {
          [&] { expire("登录"), signIn(Guest); },
          true,
          {"client.logout", "client.login 102"}},
+        {"another account signs in, and its profile doesn't come",
+         [&] {
+             expire("登录");
+             service.misbehave(
+                 "api/user/login",
+                 Fault::payload({{"user_id", Guest.id}, {"auth_token", service.issueToken(Guest)}}).once());
+             support::valueOf(User::loginWithUsername(Guest.telephone, Guest.password, {}));
+         },
+         true,
+         {"client.logout"}},
         {"the password is changed", [&] { center.loginUser()->logout().start(); }, true, {"client.logout"}},
         {"the user logs out",
          [&] {

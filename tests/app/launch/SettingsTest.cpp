@@ -126,7 +126,7 @@ TEST_F(SettingsScreen, ALogoutThatIsAnsweredLateLeavesTheNextLogin) {
     user.setWaitsForNetwork(false);
     logOut();
     user.waitUntil([this] { return !service.requests("api/user/logout").empty(); }, "the request");
-    const Ref<User> host = support::valueOf(User::loginWithUsername(Host.telephone, Host.password, {}));
+    const Ref<User> host = service.signIn(Host);
 
     service.release();
     user.setWaitsForNetwork(true);

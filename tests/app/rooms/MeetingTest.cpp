@@ -602,7 +602,7 @@ TEST_F(Meeting, APauseIsAsLongForThePhoneWhoseDateIsWrong) {
 
         pass(600s);
         const Ref<Room> room = roomAs(Host);
-        EXPECT_NEAR(room->timeInfo()->pauseDuration().toDouble(), 600, Inaccuracy) << "15 minutes let nobody in";
+        EXPECT_NEAR(double(room->pausedSeconds()), 600, Inaccuracy) << "15 minutes let nobody in";
         valueOf(host->enterRoom(room));
         EXPECT_NEAR(double(host->pauseDuration()), 600, Inaccuracy);
         support::await(host->exitRoom());

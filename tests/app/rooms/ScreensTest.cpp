@@ -308,9 +308,7 @@ TEST_F(RoomScreens, AGuestWhoIsInTheNewConferenceAlreadyStays) {
 }
 
 TEST_F(RoomScreens, TheStacksLoginTakesTheMeetingWithItAndLeavesTheSignInAboveIt) {
-    const auto signIn = [](const peers::sample::Account& account) {
-        valueOf(User::loginWithUsername(account.telephone, account.password, {}));
-    };
+    const auto signIn = [this](const peers::sample::Account& account) { api.signIn(account); };
     const std::tuple<const char*, std::function<void()>, bool> cases[] = {
         {"the same account signs in again", [&] { signIn(Guest); }, true},
         {"another account signs in", [&] { signIn(peers::sample::Newcomer); }, false},
@@ -798,9 +796,7 @@ TEST_F(RoomScreens, AHostHearsNothingOfAnEndThatTheServiceRecordedWhenItRestarte
 }
 
 TEST_F(RoomScreens, AnEndIsHeldBackWhileItsHostIsOnTheWayBackAndSentWhenThatLeadsNowhere) {
-    const auto signIn = [](const peers::sample::Account& account) {
-        valueOf(User::loginWithUsername(account.telephone, account.password, {}));
-    };
+    const auto signIn = [this](const peers::sample::Account& account) { api.signIn(account); };
     const auto goHome = [&] { window.setRootViewController(loadFromNibFile<StandInScreen>("Home")); };
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"the entry fails", [] { rtc::NotificationCenter::shared().post({MtcDidLogoutNotification}); }},

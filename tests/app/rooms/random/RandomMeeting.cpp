@@ -135,7 +135,7 @@ void RandomMeeting::enter(Phone& phone) {
         awaitAnswer();
     note(phone.name + " enters");
     const Ref<Room> room = record();
-    if (!room || room->timeInfo()->isPausedTooLong())
+    if (!room || room->pausedSeconds() >= Schedule::LongestPause)
         return note("but it is over");
     if (_isForTwo) {
         room->type = 1;

@@ -11,7 +11,8 @@ namespace support {
 
 using namespace mirovo;
 
-LoopbackService::LoopbackService(peers::Manner manner) : ApiServer({.manner = manner}) {
+LoopbackService::LoopbackService(peers::Manner manner)
+    : ApiServer({.manner = manner}), isForeign(manner == peers::Manner::Foreign) {
     XKNetworkManager::sharedInstance().setBaseUrl(baseUrl());
     for (const char* setting : {Settings::SocialClientsUrl, Settings::WeChatApiUrl})
         qputenv(Settings::environmentName(setting), socialUrl().toEncoded());
@@ -30,6 +31,11 @@ Ref<User> LoopbackService::actAs(const peers::sample::Account& account) {
     user->token = issueToken(account);
     ModelCenter::sharedCenter().setLoginUser(user);
     return valueOf(user->myInfo());
+}
+
+Ref<User> LoopbackService::signIn(const peers::sample::Account& account) {
+    const auto user = valueOf(User::loginWithUsername(account.telephone, account.password, {}));
+    return isForeign ? valueOf(user->userInfo()) : user;
 }
 
 void LoopbackService::login(const QString& username, const QString& password) {

@@ -15,7 +15,11 @@ public:
 
     /// Makes the account `ModelCenter`'s user, with its profile, without announcing or storing a login.
     mirovo::Ref<mirovo::User> actAs(const peers::sample::Account& account);
+    /// Signs in as the sign-in screen does it, which fetches a profile that the answer lacks.
+    mirovo::Ref<mirovo::User> signIn(const peers::sample::Account& account);
 
+    /// It tells a login's profile, and what it has saved, only when it is asked. So the app asks it more often.
+    const bool isForeign;
     /// "login <username> <password>" and "logout", in order.
     QStringList stackCalls;
 
