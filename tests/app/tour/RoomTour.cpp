@@ -79,12 +79,12 @@ protected:
     /// that.
     std::unique_ptr<OtherPhone> phoneOf(const User& person, const std::string& name) {
         const Ref<Room> meeting = room();
-        const std::string id = person.userId().toStdString();
+        const std::string id = person.accountId().toStdString();
         const std::string password = meeting->password().toStdString();
         const peers::MemberProcess::Options options{name, folder / id, cloud.serverAddress().str()};
         std::unique_ptr<OtherPhone> phone(new OtherPhone{
-            peers::MemberProcess(options), SocketPeer(meeting->timeInfo()->scheduleId(), person.userId())});
-        phone->media.run("login " + id + ' ' + service.realTimePasswords(person.userId()).front().toStdString());
+            peers::MemberProcess(options), SocketPeer(meeting->timeInfo()->scheduleId(), person.accountId())});
+        phone->media.run("login " + id + ' ' + service.realTimePasswords(person.accountId()).front().toStdString());
         phone->media.await(MtcLoginOkNotification);
         if (meeting->live().isEmpty()) {
             phone->media.run("create " + rtc::Json::object({{MtcConfPasswordKey, password}}).print());

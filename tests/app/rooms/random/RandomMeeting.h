@@ -24,7 +24,7 @@ public:
 private:
     /// What one person has in hand. Without a service they are out of the room.
     struct Phone {
-        Phone(QString name, const Ref<User>& user) : userId(user->userId()), name(std::move(name)), user(user) {}
+        Phone(QString name, const Ref<User>& user) : userId(user->accountId()), name(std::move(name)), user(user) {}
 
         const QString userId;
         const QString name;

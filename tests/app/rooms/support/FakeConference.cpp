@@ -18,7 +18,7 @@ void post(const char* name, const Json& info, uintptr_t cookie = 0) {
 
 /// It says who has asked.
 std::string roomUri() {
-    return "room/" + ModelCenter::sharedCenter().loginUser()->userId().toStdString();
+    return "room/" + ModelCenter::sharedCenter().loginUser()->accountId().toStdString();
 }
 
 std::string uriOf(const QString& userId) {
