@@ -145,7 +145,8 @@ void RandomMeeting::enter(Phone& phone) {
     people.push_back(room->user());
     // A service may give their ids under either key.
     for (const Ref<User>& person : people)
-        (_dice.oneIn(2) ? person->userId : person->toUserId) = QString();
+        if (!person->userId().isEmpty() && !person->toUserId().isEmpty())
+            (_dice.oneIn(2) ? person->userId : person->toUserId) = QString();
     discard(phone);
     phone.connection = std::make_unique<XKSocketManager>();
     if (isHost(phone))
