@@ -60,12 +60,7 @@ void InfoVC::load() {
 }
 
 Signal<Refs<Topic>> InfoVC::firstTopics() const {
-    return Signal<Refs<Topic>>([userId = _userId](const Sink<Refs<Topic>>& sink) {
-        const auto goWithout = [sink] { sink.succeed({}); };
-        Topic::myTopicListWithUserId(userId, 1, TopicsShown)
-            .feed(
-                sink, [sink](const Refs<Topic>& topics) { sink.succeed(topics); }, goWithout, goWithout);
-    });
+    return Topic::myTopicListWithUserId(_userId, 1, TopicsShown).orElse({});
 }
 
 void InfoVC::setUser(const Ref<User>& user) {
