@@ -51,6 +51,9 @@ public:
     int64_t takePaintCount() { return order({"takePaintCount"}).asInt(); }
     /// The machine sleeps for that long, as with its lid closed, and then somebody touches the window.
     void sleep(std::chrono::hours span);
+    /// To another program's window, and back.
+    void turnAway() { order({"turnAway"}); }
+    void turnBack() { order({"turnBack"}); }
     pid_t pid() const { return _process->pid(); }
 
     /// The way from the first start to the personal centre, and on through the sign-in.

@@ -9,6 +9,7 @@
 
 #include "app/main/program/Program.h"
 #include "app/rooms/conference/VideoView.h"
+#include "app/shell/platform/Device.h"
 #include "rtc/media/devices/video/FrameStamp.h"
 #include "rtc/media/devices/video/portrait/Portrait.h"
 #include "rtc/mtc/Mtc.h"
@@ -143,6 +144,10 @@ private:
             skip(std::chrono::seconds(target.toInt()));
         else if (step == "sleep")
             sleep(std::chrono::hours(target.toInt()));
+        else if (step == "turnAway")
+            Device::shared().state = Device::State::Inactive;
+        else if (step == "turnBack")
+            Device::shared().state = Device::State::Active;
         else if (step == "runInRealTime")
             runInRealTime();
         else if (step == "shot")
