@@ -18,8 +18,7 @@ QString Error::description() const {
 
 bool Error::isRefusal() const {
     // Without a status and a text it was no answer of the service.
-    return domain != urlDomain && domain != responseDomain && domain != mapperDomain && *this != serverFault() &&
-           *this != Error();
+    return !isUnanswered() && domain != mapperDomain && *this != serverFault() && *this != Error();
 }
 
 bool Error::hasUnknownOutcome() const {
@@ -29,7 +28,7 @@ bool Error::hasUnknownOutcome() const {
 }
 
 QString Error::displayText() const {
-    if (domain == urlDomain || domain == responseDomain)
+    if (isUnanswered())
         return QStringLiteral("请求任务超时");
     // The service may refuse without saying why, or send what the models can't take.
     return domain.isEmpty() || domain == mapperDomain ? serverFault().domain : domain;

@@ -26,6 +26,8 @@ struct Error {
     static Error serverFault();
 
     QString description() const;
+    /// Whether no answer has come, or none that can be read, so that the next try may have one.
+    bool isUnanswered() const { return domain == urlDomain || domain == responseDomain; }
     /// Whether the service has answered, and said no.
     bool isRefusal() const;
     /// Whether it said so because the request takes a login, and none was sent.

@@ -30,7 +30,8 @@ public:
     }
 
     /// For a list whose content has changed at the service: `refresh` now, or after the load under way, whose answer
-    /// may be out of date. As long as no page has come, the user sees that it loads.
+    /// may be out of date. As long as no page has come, the user sees that it loads; otherwise nobody sees it fail, so
+    /// it is tried once more when no answer has come. A machine that wakes needs some seconds to be in its network.
     void reload() {
         view();
         const auto idle = _loadPageCommand->executing().filter([](bool executing) { return !executing; }).first();
@@ -39,7 +40,7 @@ public:
                 if (_loadPageCommand->isExecuting())
                     reload();
                 else
-                    _currentPage == 0 ? loadUnderOverlay() : (void)refresh();
+                    _currentPage == 0 ? loadUnderOverlay() : refreshTwiceAtMost();
             });
         });
     }
@@ -99,6 +100,17 @@ private:
         refresh().onSuccessOrEmpty([this] { endLoading(); }).subscribe(bag());
     }
 
+    void refreshTwiceAtMost() {
+        const auto tryAgain = [this](const Error& error) {
+            if (error.isUnanswered())
+                _waitingReload = MainQueue::after(TimeToFindNetwork, [this] {
+                    if (_currentPage > 0)
+                        refresh();
+                });
+        };
+        refresh().onError(tryAgain).subscribe(bag());
+    }
+
     bool waitsForMore() const {
         const RefreshControl* footer = tableView->loadMoreFooter();
         return footer && footer->isRefreshing();
@@ -144,6 +156,8 @@ private:
                 [this](const Error& error) { handleError(error); });
         return execution;
     }
+
+    static constexpr auto TimeToFindNetwork = std::chrono::seconds(5);
 
     std::optional<PageCommand> _loadPageCommand;
     int _currentPage = 0;

@@ -283,6 +283,23 @@ TEST_F(ReadList, StaysAsItWasWhenOneOfItsPagesDoesNotCome) {
     EXPECT_THAT(list->asked, ElementsAre(1, 2, 1, 2, 3));
 }
 
+TEST_F(ReadList, AsksOnceMoreWhenItGetsNoAnswerOnItsOwn) {
+    const Error lost{Error::urlDomain, 1};
+    reload();
+    list->load->fail(lost);
+    user.wait(10s);
+    list->load->fail(lost);
+    user.wait(1min);
+    EXPECT_THAT(list->asked, ElementsAre(1, 1));
+
+    reload();
+    list->load->fail({"忙"});
+    user.pullToRefresh();
+    list->load->fail(lost);
+    user.wait(1min);
+    EXPECT_THAT(list->asked, ElementsAre(1, 1, 1, 1));
+}
+
 TEST_F(ReadList, EndsWhereItsPagesEndNow) {
     reload();
     list->answer(20);
