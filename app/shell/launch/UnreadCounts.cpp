@@ -14,13 +14,11 @@ void UnreadCounts::refreshMessages() {
 }
 
 void UnreadCounts::refreshAll() {
-    Service::unreadMessages().subscribe(_requests, &UnreadCounts::announce);
-}
-
-void UnreadCounts::announce(Number messages, Number bookings) {
-    if (bookings.toInt() > 0)
-        ModelCenter::sharedCenter().readRedDotSignal.send(false);
-    ModelCenter::sharedCenter().unreadMessagesSignal.send(messages.toInt());
+    Service::unreadMessages().subscribe(_requests, [](Number messages, Number bookings) {
+        if (bookings.toInt() > 0)
+            ModelCenter::sharedCenter().readRedDotSignal.send(false);
+        ModelCenter::sharedCenter().unreadMessagesSignal.send(messages.toInt());
+    });
 }
 
 void UnreadCounts::clear() {

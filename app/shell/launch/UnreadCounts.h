@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/base/Disposable.h"
-#include "app/base/Number.h"
 
 namespace mirovo {
 
@@ -11,8 +10,6 @@ public:
     void refreshMessages();
     /// Also shows the home tab's red dots when there are unread bookings.
     void refreshAll();
-    /// Tells the app what `Service::unreadMessages` has answered.
-    static void announce(Number messages, Number bookings);
     /// For a user who has left; answers that are still on their way are dropped.
     void clear();
 

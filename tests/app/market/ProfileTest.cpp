@@ -15,6 +15,14 @@ namespace {
 class Profile : public MarketTest {
 protected:
     Profile() { become(Guest); }
+
+    /// From the list of records, up to the day on which it ends.
+    void beginRecord() {
+        user.tap("添加更多工作经历");
+        user.type("placeField", "远山");
+        user.type("subjectField", "编辑");
+        choose("startRow");
+    }
 };
 
 TEST_F(Profile, TheCentreFollowsWhoIsLoggedIn) {
@@ -279,10 +287,7 @@ TEST_F(Profile, TagsFollowTheLoginAndAChangeWithoutOneAsksForIt) {
 TEST_F(Profile, ARecordIsCreatedOnceEditedAndDeleted) {
     openMine("tipView");
     user.tap("工作经历");
-    user.tap("添加更多工作经历");
-    user.type("placeField", "远山");
-    user.type("subjectField", "编辑");
-    choose("startRow");
+    beginRecord();
     EXPECT_FALSE(user.find("保存").isEnabled());
     user.tap("至今");
     whileHeld("api/job/create", [this] {
@@ -311,10 +316,7 @@ TEST_F(Profile, ARecordThatIsSavedWithoutBeingSentBackIsInTheList) {
     for (const Fault& profile : {Fault::refuse("忙"), Fault::payload({{"jobs", QJsonArray{job}}})}) {
         openMine("tipView");
         user.tap("工作经历");
-        user.tap("添加更多工作经历");
-        user.type("placeField", "远山");
-        user.type("subjectField", "编辑");
-        choose("startRow");
+        beginRecord();
         user.tap("至今");
         service.misbehave("api/user/user_info", profile.once());
         user.tap("保存");
@@ -388,10 +390,7 @@ TEST_F(Profile, ARecordIsDeletedAndCreatedThoughTheUserHasLeftTheList) {
     leaveAtOnce("api/job/delete", "删除");
     EXPECT_FALSE(user.sees("拾光文化"));
     user.tap("工作经历");
-    user.tap("添加更多工作经历");
-    user.type("placeField", "远山");
-    user.type("subjectField", "编辑");
-    choose("startRow");
+    beginRecord();
     user.tap("至今");
     leaveAtOnce("api/job/create", "保存");
     EXPECT_TRUE(user.sees("远山"));
