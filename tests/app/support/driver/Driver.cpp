@@ -233,7 +233,14 @@ void Driver::settle() {
     const auto isBusy = [this] {
         return Animation::anyRunning() || ImageLoader::isDecoding() || (_waitsForNetwork && requestsInFlight() > 0);
     };
-    waitUntil([&] { return !isBusy(); }, "the app to settle");
+    const auto isDone = [&] {
+        if (isBusy())
+            return false;
+        // An answer that has come only just now may lead to more.
+        runPosted();
+        return !isBusy();
+    };
+    waitUntil(isDone, "the app to settle");
 }
 
 void Driver::wait(MainQueue::Duration duration) {
