@@ -1,4 +1,5 @@
 #include "app/data/Purchase.h"
+#include "app/data/ServiceClock.h"
 #include "app/data/Topic.h"
 #include "app/shell/bases/PagedListVC.h"
 #include "app/shell/routes/Purchases.h"
@@ -62,8 +63,10 @@ private:
     void viewDidLoad() override {
         MeetingListVC::viewDidLoad();
         fillWhileShown(*this, _center.toConferenceCommand, [this](const Ref<Purchase>& meeting) {
-            const bool opensRoom = isLoginUser(meeting->sellerId()) && meeting->state() == MeetingState::Coming;
-            enterRoom(*this, meeting->orderId(), meeting->timeId(), opensRoom ? meeting->time() : QDateTime());
+            // One that was opened too early, and left, says that it is running.
+            const bool isYetToBegin = meeting->state() == MeetingState::Coming || meeting->time() > ServiceClock::now();
+            const bool asksFirst = isLoginUser(meeting->sellerId()) && isYetToBegin;
+            enterRoom(*this, meeting->orderId(), meeting->timeId(), asksFirst ? meeting->time() : QDateTime());
         });
         for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
             fillWhileShown(*this, *slot,

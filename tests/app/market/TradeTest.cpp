@@ -195,8 +195,10 @@ TEST_F(Rooms, OfAnotherDayAreOpenedByTheirHostOnlyAfterAQuestion) {
     };
     become(Host);
     user.tap("我的Mirovo");
-    for (const auto wait : {-24h, 2h}) {
-        listMeetingIn(wait, MeetingState::Coming);
+    // One that was opened too early, and left, says that it is running.
+    for (const auto& [wait, state] :
+         {std::pair{-24h, MeetingState::Coming}, {2h, MeetingState::Coming}, {2h, MeetingState::Running}}) {
+        listMeetingIn(wait, state);
         EXPECT_TRUE(alert().startsWith("温馨提示/本次交流约在"));
         EXPECT_THAT(service.requests("api/video/room"), IsEmpty());
         user.answer("取消");
