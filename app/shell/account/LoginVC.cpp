@@ -64,8 +64,10 @@ private:
         const auto failed = Alert::reporter("登录失败", "好的");
         submit(_viewModel.login().onError(failed).takeUntil(_givenUp).flatMap(&mustCompleteProfile),
                [this](bool mustComplete) {
+                   // Whoever has closed the screen is signed in by now, and busy with something else.
+                   const bool isOpen = appearance() == Appearance::Visible;
                    dismissViewController();
-                   if (mustComplete)
+                   if (mustComplete && isOpen)
                        ModelCenter::sharedCenter().perfectinformationCommand.send();
                });
     }

@@ -62,6 +62,22 @@ TEST_F(Login, OneThatWasGivenUpDoesNotReplaceTheNext) {
     EXPECT_THAT(logins.values, ElementsAre(true));
 }
 
+TEST_F(Login, AsksForNoProfileOnceTheUserHasGoneOn) {
+    service.misbehave("api/user/login", Fault::payload({{"user_id", "7"}, {"auth_token", "t"}}));
+    Fault incomplete = Fault::payload({{"name", "王五"}});
+    incomplete.holds = true;
+    service.misbehave("api/user/user_info", incomplete);
+    user.setWaitsForNetwork(false);
+    logIn(Guest.telephone, Guest.password);
+    user.waitUntil([this] { return !service.requests("api/user/user_info").empty(); }, "the slow profile");
+    user.tap("icn_close");
+    service.release();
+    user.setWaitsForNetwork(true);
+    user.settle();
+    EXPECT_TRUE(center.loginUser());
+    EXPECT_THAT(profileWanted.values, IsEmpty());
+}
+
 TEST_F(Login, NeedsElevenDigitsAndSixCharacters) {
     EXPECT_FALSE(isOn("loginBtn"));
     user.type("phoneTextField", "138000000\n");
