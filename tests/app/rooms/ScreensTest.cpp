@@ -1,4 +1,5 @@
 #include "app/data/ModelCenter.h"
+#include "app/data/Order.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/User.h"
 #include "app/rooms/conference/VideoView.h"
@@ -952,6 +953,26 @@ TEST_F(RoomScreens, AHostWhoForgetsTheRoomIsOutOnceTheServiceHasEndedTheMeeting)
     api.misbehave(RoomPath, peers::Fault::refuse("不在交流时间"));
     user.wait(10min);
     EXPECT_TRUE(isInMeeting() && !user.question()) << "the clock has its own end";
+}
+
+TEST_F(RoomScreens, AHostWhoIsEarlyStaysForAGroupWhoseFirstGuestCancels) {
+    const auto book = [this](const peers::sample::Account& guest) {
+        api.actAs(guest);
+        const Ref<Order> order = valueOf(Order::addOrderWithId(peers::sample::OpenSlotId));
+        const QJsonValue payment = valueOf(Order::payOrderWithId(peers::sample::OpenSlotId, PayType::WeChat));
+        api.confirmPayment(payment["prepayid"].toString());
+        return order->orderId();
+    };
+    const QString first = book(Guest);
+    book(peers::sample::Newcomer);
+    api.actAs(Host);
+    open(valueOf(Room::roomInfo(first)), first);
+    api.actAs(Guest);
+    valueOf(Order::cancelOrderWithId(first));
+    api.actAs(Host);
+    user.wait(10min);
+    EXPECT_FALSE(user.question());
+    EXPECT_TRUE(isInMeeting());
 }
 
 TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
