@@ -29,9 +29,12 @@ void OfflineMessages::setPosition(long long position) {
 
 void OfflineMessages::updateLast(long long last) {
     if (std::exchange(_isEndGuessed, false)) {
-        // A store that ends before the position is a new one, with other messages.
-        if (after(last) < _next)
+        // A store that ends before the position is a new one, with other messages. A read from the old position would
+        // skip them.
+        if (after(last) < _next) {
             _next = -1;
+            _call.cancel();
+        }
     } else if (last < _end && _lastNotice.elapsed() < OlderNoticeDelay) {
         return;
     }

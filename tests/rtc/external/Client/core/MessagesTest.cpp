@@ -2,6 +2,8 @@
 #include "rtc/external/src/Client/ClientServers.h"
 #include "tests/rtc/external/Client/core/Fixture.h"
 
+#include <future>
+
 namespace Client::test {
 namespace {
 
@@ -73,13 +75,30 @@ TEST_F(Messages, ThatWereStoredWaitForTheirReceiverAndAreReadOnce) {
 }
 
 TEST_F(Messages, AreReadFromTheStartWhereTheCloudNumbersThemAnew) {
-    cloud.storeMessage("ann", "news", {}, bytes("x"));
+    std::promise<Call> read;
+    cloud.misbehave("readOfflineMessages",
+                    CloudFault::answer([&read](const Call& call) { read.set_value(call); }).once());
+    const auto connectFrom7 = [this](const Device& device) {
+        device->addMessageReceiver("news", device.heard);
+        device->setOfflineMessagePos(7);
+        signIn(device);
+    };
+    const auto expectMessage = [](const Device& device) {
+        ASSERT_TRUE(device.heard->gets("offline position"));
+        EXPECT_THAT(device.heard->lines("offline"), ElementsAre("offline news=x", "offline position 1"));
+    };
     const Device device(cloud);
-    device->addMessageReceiver("news", device.heard);
-    device->setOfflineMessagePos(7);
-    signIn(device);
-    ASSERT_TRUE(device.heard->gets("offline position"));
-    EXPECT_THAT(device.heard->lines("offline"), ElementsAre("offline news=x", "offline position 1"));
+    connectFrom7(device);
+    const Call call = read.get_future().get();
+    cloud.storeMessage("ann", "news", {}, bytes("x"));
+    ASSERT_TRUE(log->gets("Agent call finished,cmd[moreOfflineMessages"));
+    // The cloud has answered after it had stored the message, and the announcement has overtaken the answer.
+    Account::ClientSessionServer::readOfflineMessages_end(call, true, {}, 0);
+    expectMessage(device);
+
+    const Device later(cloud);
+    connectFrom7(later);
+    expectMessage(later);
 }
 
 TEST_F(Messages, ThatAreStoredWaitForTheForeground) {
