@@ -45,9 +45,15 @@ TEST_F(ForeignManner, TellsNoMoreThanItMust) {
 }
 
 TEST_F(ForeignManner, RepeatsItsLastPageForThosePastTheEnd) {
-    const auto last = visitor.get("topic/index", {{"page", "2"}});
-    EXPECT_FALSE(last.list().isEmpty());
-    EXPECT_EQ(visitor.get("topic/index", {{"page", "3"}}).payload, last.payload);
+    // Not the whole records, which tell the time.
+    const auto idsOfPage = [&](const char* page) {
+        QStringList ids;
+        for (const QJsonValue topic : visitor.get("topic/index", {{"page", page}}).list())
+            ids << topic["id"].toString();
+        return ids;
+    };
+    EXPECT_FALSE(idsOfPage("2").isEmpty());
+    EXPECT_EQ(idsOfPage("3"), idsOfPage("2"));
 }
 
 TEST_F(ForeignManner, AddsUpTheMeetingsPauses) {
