@@ -655,7 +655,9 @@ TEST_F(Meeting, AMeetingWhoseLengthIsNotToldNeverRunsOut) {
         enterBoth();
         const SocketPeer listener(MeetingSlotId, "listener");
         api.clearRequests();
-        serve(61s);
+        // Each report has a connection of its own, and two that are under way together may change places.
+        serve(1s);
+        serve(60s);
         EXPECT_EQ(std::pair(host->serviceDuration(), host->ending()), std::pair(qint64(7260), None));
         EXPECT_THAT(reports(), ElementsAre("7200", "7260"));
         EXPECT_THAT(listener.heard(StopSoon), IsEmpty());
