@@ -91,9 +91,14 @@ void TableView::keepPlace(std::span<const Item> inSight, std::size_t first) {
     const auto top = std::ranges::find_if(inSight, [](const Item& item) { return !item.id.isEmpty(); });
     if (top == inSight.end())
         return;
-    auto now = std::ranges::find(_items, top->id, &Item::id);
-    if (isAtBeginning || now == _items.end()) {
-        now = _items.begin() + std::min(first + (top - inSight.begin()), _items.size());
+    const auto place = std::ptrdiff_t(first) + (top - inSight.begin());
+    // The nearest, since a service may give several records the same id.
+    const auto distance = [&](const Item& item) {
+        return std::pair(item.id != top->id, std::abs(&item - _items.data() - place));
+    };
+    auto now = std::ranges::min_element(_items, {}, distance);
+    if (isAtBeginning || now == _items.end() || now->id != top->id) {
+        now = _items.begin() + std::min(place, std::ssize(_items));
     } else {
         _shift += now->top - top->top;
         setHeight(int(now - _items.begin()), top->height);

@@ -183,9 +183,9 @@ TEST_F(Tables, ATapActsOnNoRowThatHasTakenTheOldOnesPlace) {
     EXPECT_THAT(notes->selected, ElementsAre(0));
 }
 
-/// Notes that a table knows again.
+/// Notes that a table knows again, though some that are far apart have the same id.
 class KnownNotes : public Notes {
-    QString idOfRow(IndexPath path) const override { return QString::number(first + path.row); }
+    QString idOfRow(IndexPath path) const override { return QString::number((first + path.row) % 400); }
 };
 
 TEST_F(Tables, TheRowsThatTheReaderHasInSightStayThereWhateverIsAddedAboveThem) {
