@@ -104,7 +104,8 @@ private:
         const auto tryAgain = [this](const Error& error) {
             if (error.isUnanswered())
                 _waitingReload = MainQueue::after(TimeToFindNetwork, [this] {
-                    if (_currentPage > 0)
+                    // The user may have asked by then, or left: a load tells the service that they see what it brings.
+                    if (_currentPage > 0 && appearance() == Appearance::Visible && !_loadPageCommand->isExecuting())
                         refresh();
                 });
         };

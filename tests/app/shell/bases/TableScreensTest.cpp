@@ -300,6 +300,23 @@ TEST_F(ReadList, AsksOnceMoreWhenItGetsNoAnswerOnItsOwn) {
     EXPECT_THAT(list->asked, ElementsAre(1, 1, 1, 1));
 }
 
+TEST_F(ReadList, AsksNoSecondTimeOverALoadOfTheUsersOwnNorOutOfSight) {
+    const Error lost{Error::urlDomain, 1};
+    reload();
+    list->load->fail(lost);
+    user.pullToRefresh();
+    user.wait(10s);
+    EXPECT_EQ(list->header(), State::Refreshing);
+    list->answer(20);
+
+    reload();
+    list->load->fail(lost);
+    standInFor({"DetailVC"});
+    user.tap("第1页 第1行");
+    user.wait(10s);
+    EXPECT_THAT(list->asked, ElementsAre(1, 1, 1)) << "it would take for seen what nobody sees";
+}
+
 TEST_F(ReadList, EndsWhereItsPagesEndNow) {
     reload();
     list->answer(20);
