@@ -20,8 +20,10 @@ void TableView::measureContent() {
 }
 
 int TableView::placeContent() {
-    if (_arranging || !isVisible())
+    if (_arranging)
         return 0;
+    if (!isVisible())
+        return std::exchange(_shift, 0);
     const QScopedValueRollback arranging(_arranging, true);
 
     // A row that comes in above those on show and turns out higher than guessed must not push them down.

@@ -206,6 +206,17 @@ TEST_F(Tables, TheRowsThatTheReaderHasInSightStayThereWhateverIsAddedAboveThem) 
         known->table->reloadData();
         EXPECT_EQ(places(), before);
     }
+
+    standInFor({"DetailVC"});
+    known->table->scrollToRow({0, known->count - 20});
+    const auto before = places();
+    known->push(loadScreen("DetailVC"));
+    user.settle();
+    known->first += 100;
+    known->count -= 100;
+    known->table->reloadData();
+    user.back();
+    EXPECT_EQ(places(), before) << "near the end of a list that has become shorter under another screen";
 }
 
 } // namespace
