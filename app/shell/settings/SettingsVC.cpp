@@ -8,6 +8,7 @@
 #include "app/shell/platform/WeChatClass.h"
 #include "app/shell/routes/Slots.h"
 #include "app/ui/Screen.h"
+#include "app/ui/screens/Window.h"
 
 #include <QCoreApplication>
 
@@ -115,7 +116,7 @@ double SettingsVC::heightForHeaderInSection(int section) {
 void SettingsVC::initCheckBindStatus() {
     if (!ModelCenter::sharedCenter().loginUser())
         return;
-    _bindingCheck = User::checkBindState().listen([this](const std::array<bool, 3>& bindings) {
+    _bindingCheck = afterTap(User::checkBindState()).listen([this](const std::array<bool, 3>& bindings) {
         _bindings = bindings;
         refresh();
     });

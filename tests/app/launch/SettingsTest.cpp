@@ -64,6 +64,12 @@ TEST_F(SettingsScreen, AnActiveHostSetsOrChangesTheWithdrawalPassword) {
     EXPECT_FALSE(user.sees("提现密码管理"));
 }
 
+TEST_F(SettingsScreen, LoadsAnewWithoutTakingATapAway) {
+    open(Guest);
+    user.tapDuring("关于Mirovo", [this] { center.refreshList.execute(); });
+    EXPECT_EQ(user.screenName(), "AboutUsVC");
+}
+
 TEST_F(SettingsScreen, BindsAndUnbindsSocialAccounts) {
     open(Guest);
     user.tap("微信");
