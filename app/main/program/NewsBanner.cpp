@@ -56,7 +56,12 @@ QPoint NewsBanner::place() const {
     if (!screen || !screen->navigationController() || isTypedThere)
         return {12, 150};
     const QSize size = _panel->sizeHint();
-    return {(width() - size.width()) / 2, (NavigationBar::BarHeight - size.height()) / 2};
+    // In a narrow window the buttons at the bar's right may reach as far as the title does.
+    int end = width();
+    for (const auto* button : screen->navigationBar().findChildren<QAbstractButton*>())
+        if (button->isVisible() && button->x() > width() / 2)
+            end = std::min(end, button->x());
+    return {std::min((width() - size.width()) / 2, end - size.width()), (NavigationBar::BarHeight - size.height()) / 2};
 }
 
 void NewsBanner::tapped(QPoint) {

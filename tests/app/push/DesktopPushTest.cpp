@@ -174,6 +174,18 @@ TEST_F(DesktopPush, LeadsToTheMessagesAlsoFromUnderASheet) {
     EXPECT_FALSE(user.sees("复制链接"));
 }
 
+TEST_F(DesktopPush, LeavesTheBarsButtonsFreeInANarrowWindow) {
+    launchWithUnread(0);
+    window.resize(Window::SmallestSize);
+    int taps = 0;
+    for (const char* icon : {"icn_bar_search", "icn_bar_publish"})
+        window.visibleViewController()->navigationBar().addRightButton({}, icon, [&taps] { ++taps; });
+    setUnread(1);
+    EXPECT_TRUE(getsNews());
+    user.tap("icn_bar_publish");
+    EXPECT_EQ(taps, 1);
+}
+
 TEST_F(DesktopPush, CallsTheGuestWhoCameBeforeTheHost) {
     launchWithUnread(0);
     Alert::show("温馨提示", roomError::HostOnTheWay, "好的");
