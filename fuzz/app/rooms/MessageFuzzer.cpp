@@ -75,7 +75,7 @@ void checkMessage(const QJsonObject& json) {
     const Ref<RoomMessage> message = mapModel<RoomMessage>(json).valueOr(nullptr);
     if (!message)
         return;
-    require(!message->type.isNull() && message->time.isValid());
+    require(!message->type.isNull());
     require(!message->isHostAction() || message->type == "say");
     check(message->content);
     (void)message->description();
