@@ -28,8 +28,6 @@ protected:
         current.minimise();
     }
 
-    void signIn(const peers::sample::Account& account) { service.signIn(account); }
-
     CurrentMeeting& current = CurrentMeeting::shared();
     std::shared_ptr<FakeRoomService> meeting = std::make_shared<FakeRoomService>();
 };
@@ -157,9 +155,9 @@ TEST_F(MinimisedRoom, IsLeftBeforeTheStacksLoginEndsAndOutlivesOneThatExpires) {
     const Case cases[] = {
         {"the login expires, and the user stays a visitor", [&] { expire("取消"); }, false, {}},
         {"the login expires, and the user goes to sign in", [&] { expire("登录"); }, false, {}},
-        {"the same account signs in again", [&] { expire("登录"), signIn(Host); }, false, {"client.login 101"}},
+        {"the same account signs in again", [&] { expire("登录"), service.signIn(Host); }, false, {"client.login 101"}},
         {"another account signs in",
-         [&] { expire("登录"), signIn(Guest); },
+         [&] { expire("登录"), service.signIn(Guest); },
          true,
          {"client.logout", "client.login 102"}},
         {"another account signs in, and its profile doesn't come",
@@ -186,7 +184,7 @@ TEST_F(MinimisedRoom, IsLeftBeforeTheStacksLoginEndsAndOutlivesOneThatExpires) {
     launch(Host);
     for (const auto& [event, happens, isLeft, stackCalls] : cases) {
         SCOPED_TRACE(event);
-        signIn(Host);
+        service.signIn(Host);
         setUnread(3);
         center.loginSignal.send(true);
         EXPECT_EQ(badge(), "3");
@@ -210,8 +208,9 @@ TEST_F(MinimisedRoom, IsLeftBeforeTheStacksLoginEndsAndOutlivesOneThatExpires) {
 // The request is made only after the meeting before has been left.
 TEST_F(MinimisedRoom, AWayIntoTheNextEndsWithTheLoginThatTookIt) {
     launch(Guest);
-    for (const auto& signInAnew : {std::function([&] { signIn(Host); }), {[&] { center.setLoginUser(nullptr); }}}) {
-        signIn(Guest);
+    for (const auto& signInAnew :
+         {std::function([&] { service.signIn(Host); }), {[&] { center.setLoginUser(nullptr); }}}) {
+        service.signIn(Guest);
         minimise(Role::Buyer);
         current.leave();
         service.clearRequests();
@@ -231,7 +230,7 @@ TEST_F(MinimisedRoom, AnEndThatIsNotRecordedYetIsSentAgainBeforeTheLogoutWhichWa
     const Ref<Room> room = support::valueOf(Room::roomInfo(peers::sample::MeetingOrderId));
     for (const bool isSilent : {false, true}) {
         SCOPED_TRACE(isSilent);
-        signIn(Host);
+        service.signIn(Host);
         service.misbehave(ClosePath, Fault::cut());
         MeetingEnds::shared().record(room);
         user.settle();
@@ -261,9 +260,9 @@ TEST_F(MinimisedRoom, OnlyTheLastOfSeveralAccountsFollowsOnTheStack) {
     platform.client.loggingOut = stackEnded.first();
     launch(Host);
     minimise(Role::Seller);
-    signIn(Newcomer);
+    service.signIn(Newcomer);
     meeting->left.send();
-    signIn(Guest);
+    service.signIn(Guest);
     EXPECT_THAT(platform.calls, ElementsAre("client.logout"));
     stackEnded.send();
     EXPECT_THAT(platform.calls, ElementsAre("client.logout", "client.login 102"));
