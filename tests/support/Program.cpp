@@ -5,6 +5,7 @@
 #include <random>
 #include <stdexcept>
 #include <sys/prctl.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -77,6 +78,17 @@ std::string outputOf(const std::string& commandLine) {
     if (!pipe || pclose(pipe) != 0)
         throw std::runtime_error("this failed: " + commandLine);
     return output;
+}
+
+bool listensAt(const std::string& socketFile) {
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    if (socketFile.copy(address.sun_path, sizeof address.sun_path) == sizeof address.sun_path)
+        throw std::invalid_argument("too long for a socket: " + socketFile);
+    const int probe = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const bool connected = connect(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    close(probe);
+    return connected;
 }
 
 // Below the range from which the system gives out ports, so that no other test gets one of them meanwhile. Tests that

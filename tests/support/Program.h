@@ -33,6 +33,9 @@ private:
 /// Runs a shell command line to its end and gives its standard output. Throws when it fails.
 std::string outputOf(const std::string& commandLine);
 
+/// Whether a program takes connections at this Unix socket. Its file is there a moment earlier.
+bool listensAt(const std::string& socketFile);
+
 /// An even UDP port that is free on loopback just now, as is the one after it: for RTP and RTCP.
 uint16_t freeUdpPortPair();
 

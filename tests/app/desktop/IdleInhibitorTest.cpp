@@ -28,7 +28,7 @@ public:
 
 private:
     SessionBus() {
-        EXPECT_TRUE(support::eventually([this] { return std::filesystem::exists(_folder / "bus"); }));
+        EXPECT_TRUE(support::eventually([this] { return support::listensAt(_folder / "bus"); }));
         qputenv("DBUS_SESSION_BUS_ADDRESS", _address.c_str());
     }
 

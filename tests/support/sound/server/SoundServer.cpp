@@ -41,7 +41,7 @@ void SoundServer::confineTo(const std::string& folder) {
 }
 
 SoundServer::SoundServer(const std::string& folder) : Program(prepare(folder)) {
-    if (!eventually([&] { return std::filesystem::exists(folder + "/socket") || exitCode(); }) || exitCode())
+    if (!eventually([&] { return listensAt(folder + "/socket") || exitCode(); }) || exitCode())
         throw std::runtime_error("the sound server doesn't start: " + readFile(folder + "/server.log"));
 }
 
