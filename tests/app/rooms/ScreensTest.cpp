@@ -866,7 +866,7 @@ TEST_F(RoomScreens, AnEndWaitsForItsHostsNextLoginAndIsNobodyElsesBusiness) {
     for (const auto& [event, fault, isToldOfRefusal] : losses) {
         SCOPED_TRACE(event);
         api.misbehave(ClosePath, fault);
-        user.setWaitsForNetwork(false);
+        user.setWaitsForNetwork(!fault.holds);
         runOutOfTime();
         EXPECT_TRUE(runUntil([&] { return api.requests(ClosePath).size() == 1; }));
         api.actAs(Guest);
