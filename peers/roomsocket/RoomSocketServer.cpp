@@ -1,11 +1,14 @@
 #include "peers/roomsocket/RoomSocketServer.h"
 
+#include <linux/sockios.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/eventfd.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <stdexcept>
 #include <utility>
@@ -134,6 +137,22 @@ std::vector<std::string> RoomSocketServer::names() const {
 int RoomSocketServer::droppedCount() const {
     const std::lock_guard lock(_mutex);
     return _relay.droppedCount();
+}
+
+bool RoomSocketServer::isBusy() const {
+    const auto hasComing = [](int socket) {
+        pollfd watched{socket, POLLIN, 0};
+        return poll(&watched, 1, 0) > 0;
+    };
+    const auto isArriving = [](int socket) {
+        int unconfirmed = 0;
+        return ioctl(socket, SIOCOUTQ, &unconfirmed) == 0 && unconfirmed > 0;
+    };
+    const std::lock_guard lock(_mutex);
+    return hasComing(_listener) || std::ranges::any_of(_links, [&](const auto& entry) {
+               const Link& link = entry.second;
+               return !link.unsent.empty() || hasComing(link.socket) || isArriving(link.socket);
+           });
 }
 
 void RoomSocketServer::misbehave(Faults faults) {

@@ -30,6 +30,8 @@ public:
     std::vector<std::string> names() const;
     /// How many objects made no sense, or came before their connection's login.
     int droppedCount() const;
+    /// Whether anything is on its way to the server, or from it to a client.
+    bool isBusy() const;
 
     // For tests; `name` is a client name.
     void misbehave(Faults faults);

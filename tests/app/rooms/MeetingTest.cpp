@@ -343,7 +343,8 @@ TEST_F(Meeting, AWordForAllPutsOnlyThoseOnTheAirWhomItMayBeMeantFor) {
         EXPECT_EQ(conference.members[Guest.id].sending, sent) << event;
         phone.say(DisableVideo);
         phone.say(RespondSpeak, 0);
-        EXPECT_TRUE(sends(Guest.id, 0)) << event;
+        user.settle();
+        EXPECT_EQ(conference.members[Guest.id].sending, 0U) << event;
     }
 }
 

@@ -30,6 +30,10 @@ protected:
     static constexpr auto ClosePath = "api/video/close";
     static constexpr auto RoomPath = "api/video/room";
 
+    RoomTest() {
+        user.alsoWaitFor([this] { return socket.isBusy(); });
+    }
+
     Ref<Room> roomAs(const peers::sample::Account& account) {
         api.actAs(account);
         return valueOf(Room::roomInfo(MeetingOrderId));

@@ -231,7 +231,8 @@ void Driver::shotAtBothWidths(const QString& stem, const std::function<bool()>& 
 
 void Driver::settle() {
     const auto isBusy = [this] {
-        return Animation::anyRunning() || ImageLoader::isDecoding() || (_waitsForNetwork && requestsInFlight() > 0);
+        return Animation::anyRunning() || ImageLoader::isDecoding() ||
+               (_waitsForNetwork && (requestsInFlight() > 0 || _isPeerBusy()));
     };
     const auto isDone = [&] {
         if (isBusy())

@@ -85,6 +85,8 @@ public:
     void waitUntil(const std::function<bool()>& condition, const QString& what);
     /// Turn it off to look at the app while a request is under way.
     void setWaitsForNetwork(bool waits) { _waitsForNetwork = waits; }
+    /// The app knows its own requests, but not what a connection to this peer still has to bring.
+    void alsoWaitFor(std::function<bool()> isPeerBusy) { _isPeerBusy = std::move(isPeerBusy); }
     /// For when the test clock is to end before the driver.
     void useRealTime() { _clock = nullptr; }
 
@@ -100,6 +102,7 @@ private:
     Window& _window;
     TestClock* _clock;
     bool _waitsForNetwork = true;
+    std::function<bool()> _isPeerBusy = [] { return false; };
 };
 
 } // namespace mirovo
