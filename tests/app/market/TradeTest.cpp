@@ -367,12 +367,16 @@ TEST_F(Orders, AnAnswerThatComesLateReachesTheListThatWasOpenedAnew) {
                 user.question() ? user.answer(button) : user.tap(button);
             user.waitUntil([&] { return !service.requests(change.call).empty(); }, "the change");
             user.back();
+            const auto awaitOthers = [&] {
+                user.waitUntil([] { return requestsInFlight() == 1; }, "the list as it was");
+            };
+            awaitOthers();
             // A list without the row that has gone takes no taps at first.
             user.wait(ReactionTime);
             if (!change.emptyText.isEmpty())
                 service.misbehave(change.list, Fault::payload({{"list", QJsonArray()}}).once());
             openLast();
-            user.waitUntil([] { return requestsInFlight() == 1; }, "the list as it was");
+            awaitOthers();
             user.scrollBy(2 * theme::RowHeight);
             service.clearRequests();
         });
