@@ -25,8 +25,9 @@ Payload Payload::withSent() const {
 }
 
 Payload Payload::orAnswerOf(const Payload& record) const {
-    return flatMap([record](const QJsonValue& payload) {
-        return payload.toObject().isEmpty() ? record.orElse(payload) : just(payload);
+    return flatMap([record, sent = _sent](const QJsonValue& payload) {
+        const auto isTold = [&payload](const auto& field) { return !payload[field.first].isUndefined(); };
+        return std::ranges::any_of(sent, isTold) ? just(payload) : record.orElse(payload);
     });
 }
 

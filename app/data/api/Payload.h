@@ -39,7 +39,7 @@ public:
 
     /// What the answer leaves out is as it was sent, if the form calls it what the record does.
     Payload withSent() const;
-    /// In place of an answer without data, that of `record`, if there is one.
+    /// In place of an answer that has nothing of what was sent, that of `record`, if there is one.
     Payload orAnswerOf(const Payload& record) const;
     /// As `mergedInto`, with what is known of the record.
     template <class M>

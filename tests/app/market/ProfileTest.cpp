@@ -330,12 +330,14 @@ TEST_F(Profile, ARecordThatIsSavedWithoutBeingSentBackIsInTheList) {
 
 TEST_F(Profile, AChangeThatIsSavedWithoutBeingSentBackShows) {
     openMine("avatarBtn");
-    service.misbehave("api/user/perfect", Fault::payload({}));
+    for (const auto& [answer, city] : {std::pair(QJsonObject(), "成都"), {{{"user_id", Guest.id}}, "绵阳"}}) {
+        service.misbehave("api/user/perfect", Fault::payload(answer));
+        service.misbehave("api/user/user_info", Fault::payload({{"city", city}}));
+        choose("居住地", "四川");
+        EXPECT_TRUE(user.sees(city));
+    }
     service.misbehave("api/attachment/upload", Fault::payload({}));
-    service.misbehave("api/user/user_info", Fault::payload({{"city", "成都"}}));
     service.misbehave("api/user/my", Fault::payload({{"upfile", "new.jpg"}}));
-    choose("居住地", "四川");
-    EXPECT_TRUE(user.sees("成都"));
     pickPhoto("头像");
     EXPECT_EQ(center.loginUser()->avatar(), "new.jpg");
 }
