@@ -66,14 +66,15 @@ void TopicDetailVC::observeCenter() {
 
 void TopicDetailVC::load() {
     const QString id = _topic->topicId();
-    auto loading = combineLatest(_topic->topicInfo(), orNone(Topic::topicSeenListWithId(id, 1)),
-                                 orNone(Topic::topicCommentListWithId(id, 1)));
+    auto loading = afterTap(combineLatest(_topic->topicInfo(), orNone(Topic::topicSeenListWithId(id, 1)),
+                                          orNone(Topic::topicCommentListWithId(id, 1))));
     if (!tableView->tableHeaderView()) {
         loading = whileLoading(showingLoadState(loading, [this] { load(); }));
         loading = loading.onError(unlessLoginIsWanted(Alert::reporter("获取数据出错")));
     }
-    _load = afterTap(loading).listen([this](const Ref<Topic>&, const Refs<User>& guests,
-                                            const Refs<Comment>& comments) { showTopic(guests, comments); });
+    _load = loading.listen([this](const Ref<Topic>&, const Refs<User>& guests, const Refs<Comment>& comments) {
+        showTopic(guests, comments);
+    });
 }
 
 void TopicDetailVC::showTopic(const Refs<User>& guests, const Refs<Comment>& comments) {

@@ -631,6 +631,17 @@ TEST_F(Profile, ATopicsPageIsAVisitorsAsSoonAsItsHostsLoginHasExpired) {
     EXPECT_FALSE(user.sees("添加时间"));
 }
 
+TEST_F(Profile, ATopicThatComesDuringATapIsNotSaidToBeMissing) {
+    whileHeld("api/topic/view", [this] {
+        go(route::TopicDetail{topicWithId(TopicId)});
+        user.tapDuring("backButton", [this] {
+            service.release();
+            user.waitUntil([] { return requestsInFlight() == 0; }, "the topic");
+            EXPECT_FALSE(user.sees("暂无资料"));
+        });
+    });
+}
+
 TEST_F(Profile, AVisitorWhomAPageIsRefusedSignsInFromThere) {
     const std::pair<std::function<void()>, const char*> pages[] = {
         {[this] { go(route::TopicDetail{topicWithId(TopicId)}); }, "api/topic/view"},
