@@ -1,5 +1,6 @@
 #include "app/main/program/NewsBanner.h"
 
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/platform/Device.h"
 #include "app/ui/containers/NavigationBar.h"
 #include "app/ui/containers/NavigationController.h"
@@ -47,14 +48,14 @@ void NewsBanner::arrange() {
 }
 
 // In place of the title, unless a search is typed there. A room has no bar: below its clock and the guests' faces, the
-// left is free.
+// left is free, but for the menu that a host opens there.
 QPoint NewsBanner::place() const {
     const ScreenPtr screen = keyWindow().visibleViewController();
     const QWidget* const field = keyWindow().focusWidget();
     const bool isTypedThere =
         field && field != &keyWindow() && field->mapTo(&keyWindow(), QPoint()).y() < NavigationBar::BarHeight;
     if (!screen || !screen->navigationController() || isTypedThere)
-        return {12, 150};
+        return {12, CurrentMeeting::shared().currentService(RoomService::Role::Seller) ? 296 : 150};
     const QSize size = _panel->sizeHint();
     // In a narrow window the buttons at the bar's right may reach as far as the title does.
     int end = width();

@@ -156,6 +156,10 @@ TEST_F(GroupHostTour, LeadsThroughAMeeting) {
     EXPECT_TRUE(guest->socket.hears(RespondSpeak, 1));
     guest->socket.say(Speaking);
     awaitText("正在发言  ");
+    service.misbehave("api/systemPushQueue/unread", peers::Fault::payload({{"count", 99}}));
+    ModelCenter::sharedCenter().unreadMessagesSignal.send(99);
+    user.wait(1s);
+    awaitText("您收到一条消息");
     user.tap("avatarBtns_1");
     user.tap("屏蔽举手");
     user.tap("avatarBtns_0");
@@ -177,7 +181,7 @@ TEST_F(GroupHostTour, LeadsThroughAMeeting) {
 
     user.back();
     at("IndexVC", "minimised");
-    user.wait(1410s);
+    user.wait(1408s);
     user.tap("回到房间");
     user.wait(8s);
     awaitText("  本次交流将在5分钟后结束  ");
