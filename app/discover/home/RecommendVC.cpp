@@ -52,7 +52,7 @@ private:
 
     void loadBanners() {
         if (_focusLoad.isDisposed())
-            _focusLoad = Focus::focus().listen([this](const Refs<Focus>& banners) { setFocusList(banners); });
+            _focusLoad = afterTap(Focus::focus()).listen([this](const Refs<Focus>& banners) { setFocusList(banners); });
     }
 
     void loadMissingClasses() {

@@ -20,7 +20,7 @@ public:
     void setDataSource(TableViewDataSource* dataSource);
     void setDelegate(TableViewDelegate* delegate);
     /// Where the data source tells what its rows are about, the row at the top stays where the reader has it, unless
-    /// that is the list's beginning. When others have come under the user's finger, the table takes no taps for a
+    /// that is the list's beginning. When others have come under the user's finger, the rows take no taps for a
     /// while.
     void reloadData();
     /// The same for rows that the data source has only added at the end: a finger may go on pressing one of those
@@ -134,6 +134,8 @@ private:
     bool _keepsTouch = false;
     /// How far the last reload has moved down what the reader had before them.
     int _shift = 0;
+    /// For how long the rows that it has brought take no taps.
+    MainQueue::Duration _rest{};
     /// The steady time at which the user tapped for the first removal that doesn't show yet.
     MainQueue::Duration _removalSince{};
     std::optional<IndexPath> _selected;

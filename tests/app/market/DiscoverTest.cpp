@@ -43,6 +43,9 @@ TEST_F(Home, LoadsAnewWithItsBannersWithoutTakingATapAway) {
     EXPECT_TRUE(user.sees("横幅2")) << "the same go on from where they are";
     serve({banner(3)});
     EXPECT_TRUE(user.sees("横幅3"));
+    user.tapDuring("imagePlayerView", [&] { serve({banner(4)}); });
+    EXPECT_EQ(user.screenName(), "TopicDetailVC");
+    user.back();
     serve({});
     user.wait(Carousel::Interval);
     user.tap("imagePlayerView");
@@ -53,6 +56,11 @@ TEST_F(Home, LoadsAnewWithItsBannersWithoutTakingATapAway) {
     service.clearRequests();
     user.back();
     EXPECT_EQ(service.requests("api/topic/index").size(), 1u);
+
+    service.misbehave("api/topic/index", Fault::payload({{"list", QJsonArray{QJsonObject{{"id", 1}}}}}));
+    center.refreshList.execute();
+    user.tap("互联网");
+    EXPECT_EQ(user.screenName(), "FamousVC") << "only the rows have changed";
 }
 
 TEST_F(Home, OnlyAnApprovedHostCanPublishAndTheMeetingsClearTheDots) {
