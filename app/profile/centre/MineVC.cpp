@@ -6,6 +6,7 @@
 #include "app/shell/routes/Slots.h"
 #include "app/shell/rows/NibCell.h"
 #include "app/shell/text/Wording.h"
+#include "app/ui/screens/Window.h"
 
 namespace mirovo {
 
@@ -44,7 +45,7 @@ class MineCell : public NibCell {
 class MineVC : public StaticTableViewController {
 public:
     MineVC() {
-        _center.unreadMessagesSignal.subscribe(bag(), [this](int count) { _unReadCount = count; });
+        afterTap<int>(_center.unreadMessagesSignal).subscribe(bag(), [this](int count) { _unReadCount = count; });
     }
 
 private:

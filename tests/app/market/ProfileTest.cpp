@@ -70,6 +70,16 @@ TEST_F(Profile, TwoFailedRequestsGiveOneAlert) {
     EXPECT_FALSE(user.question()) << "the user hasn't asked for that one";
 }
 
+TEST_F(Profile, NewMessagesThatAreCountedDuringATapDontTakeItAway) {
+    user.tap("我的");
+    service.misbehave("api/systemPushQueue/unread", Fault::payload({{"count", 5}}));
+    user.tapDuring("我的订单", [this] {
+        center.refreshList.execute();
+        user.settle();
+    });
+    EXPECT_EQ(user.screenName(), route::Orders::ScreenName);
+}
+
 TEST_F(Profile, EachChangeIsSavedAloneAndAnEditorKeepsItsTextUntilThen) {
     using Form = QMap<QString, QString>;
     openMine("avatarBtn");
