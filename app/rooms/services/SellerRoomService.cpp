@@ -94,8 +94,8 @@ void SellerRoomService::checkThatMeetingIsOpen() {
     const auto isWaiting = [this] { return isInMeeting() && state() == RoomState::Idle; };
     if (!isWaiting() || !ModelCenter::sharedCenter().loginUser())
         return;
-    // The host of a group asks with the order of one guest, who may cancel while the others are still to come.
-    if (room()->type() != 1 && ServiceClock::now() < room()->timeInfo()->shareTime())
+    // The host of a group asks with the order of one guest, who may have cancelled while the others are still to come.
+    if (room()->type() != 1 && ServiceClock::now() < room()->timeInfo()->shareTime() + 1h)
         return;
     Room::roomInfo(orderId()).subscribe(visitBag(), {}, [this, isWaiting](const Error& error) {
         if (isWaiting() && error.isRefusal())

@@ -931,6 +931,8 @@ TEST_F(RoomScreens, AHostWhoForgetsTheRoomIsOutOnceTheServiceHasEndedTheMeeting)
     const peers::Fault faults[] = {peers::Fault::answer({.status = 500}), peers::Fault::rubbish(), peers::Fault::cut(),
                                    peers::Fault::answer({.body = "{}"}), peers::Fault::expiredLogin()};
     for (const bool isMinimised : {false, true}) {
+        api.actAs(Host);
+        changeRecord({}, {{"time", QDateTime::currentSecsSinceEpoch() - 3600}});
         open(roomAs(Host));
         if (isMinimised)
             user.back();
@@ -964,13 +966,16 @@ TEST_F(RoomScreens, AHostWhoIsEarlyStaysForAGroupWhoseFirstGuestCancels) {
     const QString first = book(Guest);
     book(peers::sample::Newcomer);
     api.actAs(Host);
-    open(valueOf(Room::roomInfo(first)), first);
+    const Ref<Room> room = valueOf(Room::roomInfo(first));
+    open(room, first);
     api.actAs(Guest);
     valueOf(Order::cancelOrderWithId(first));
     api.actAs(Host);
-    user.wait(10min);
-    EXPECT_FALSE(user.question());
-    EXPECT_TRUE(isInMeeting());
+    for (const QDateTime& date : {MainQueue::now(), room->timeInfo()->shareTime()}) {
+        clock.set(date);
+        user.wait(10min);
+        EXPECT_TRUE(isInMeeting() && !user.question());
+    }
 }
 
 TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
