@@ -13,6 +13,7 @@ public:
     void close() { disappear(true); }
     /// The message counts as read. Whoever has begun to read the banner may not have seen it all the same.
     void withdraw() { _isUserThere ? void() : close(); }
+    void cancel() override { close(); }
 
 private:
     void arrange() override;

@@ -170,6 +170,9 @@ TEST_F(GroupHostTour, LeadsThroughAMeeting) {
     user.tap("hideVideoBtn");
     EXPECT_TRUE(guest->socket.hears(DisableVideo));
     user.waitUntil([&] { return !user.sees("关闭视频"); }, "the overlay to close");
+    user.press(Qt::Key_Escape);
+    EXPECT_FALSE(user.sees("您收到一条消息"));
+    EXPECT_EQ(user.screenName(), "SellerRoomVC");
 
     user.tap("countdownBtn");
     awaitLoading();
