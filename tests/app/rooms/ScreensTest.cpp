@@ -978,6 +978,27 @@ TEST_F(RoomScreens, AHostWhoIsEarlyStaysForAGroupWhoseFirstGuestCancels) {
     }
 }
 
+TEST_F(RoomScreens, WhatTheHostHasTappedIsDoneAlsoWhenTheRoomIsMinimisedMeanwhile) {
+    open(roomAs(Host));
+    user.tap("countdownBtn");
+    user.wait(2s);
+    for (const RoomState state : {RoomState::Paused, RoomState::Serving}) {
+        peers::Fault late = peers::Fault::payload({});
+        late.holds = true;
+        api.misbehave(ChangePath, late);
+        user.setWaitsForNetwork(false);
+        user.tap("countdownBtn");
+        CurrentMeeting::shared().putAway();
+        api.release();
+        user.setWaitsForNetwork(true);
+        user.settle();
+        EXPECT_TRUE(runUntil([&] { return service(RoomService::Role::Seller)->state() == state; }));
+        user.tap("回到房间");
+        awaitLoading();
+        user.wait(1s);
+    }
+}
+
 TEST_F(RoomScreens, AHostWhoseClockReachesNobodyIsTold) {
     open(roomAs(Host));
     user.tap("countdownBtn");

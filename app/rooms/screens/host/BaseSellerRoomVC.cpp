@@ -77,10 +77,11 @@ void BaseSellerRoomVC::doRoomSate() {
 }
 
 void BaseSellerRoomVC::doRoomStateSignal(const Signal<Unit>& transition) {
-    whileLoading(transition).subscribe(bag(), {}, [this](const Error& error) {
+    // To its end, or the clock would stand: the room may be minimised meanwhile.
+    submit(transition.onError([this](const Error& error) {
         HUDUtil::showToastView(nullptr, error.displayText());
         handleErrorCode(error);
-    });
+    }));
 }
 
 void BaseSellerRoomVC::doStopConference() {
