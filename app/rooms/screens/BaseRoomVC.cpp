@@ -132,10 +132,10 @@ void BaseRoomVC::handleRoomInfo() {
     });
     // The sound devices report to nobody here, and a microphone may come and go.
     MainQueue::every(bag(), 1s, [this] { displayTip(_tip); });
-    // The user may be signing in again over the room.
+    // The user may be signing in again over the room, or leaving it.
     current()
         .puttingAway()
-        .filter([this] { return keyWindow().presentedViewController().get() == this; })
+        .filter([this] { return keyWindow().presentedViewController().get() == this && !_isQuitting; })
         .subscribe(bag(), [this] { doBackAction(); });
     service().onDidLeaveErrorSig.subscribe(bag(), [this](int reason) {
         logRoom("异常退出房间 %1", QString::number(reason));

@@ -241,7 +241,13 @@ TEST_F(RoomScreens, AreMinimisedForWhatElseTheUserWantsToSeeButNotUnderASignIn) 
 
     CurrentMeeting::shared().putAway();
     EXPECT_FALSE(window.presentedViewController());
-    EXPECT_TRUE(user.sees("回到房间"));
+    user.tap("回到房间");
+
+    CurrentMeeting::shared().leave();
+    CurrentMeeting::shared().putAway();
+    awaitLoading();
+    EXPECT_EQ(user.screenName(), "Home");
+    EXPECT_FALSE(user.sees("回到房间")) << "it was being left";
 }
 
 TEST_F(RoomScreens, AGuestWithoutALoginIsOfferedOneBeforeAReport) {
@@ -1177,6 +1183,14 @@ TEST_F(RoomScreens, OverASlowConnectionOneGuestIsWatchedAtATimeAndTheVideoCloses
     user.tap("hideVideoBtn");
     EXPECT_FALSE(user.sees("关闭视频"));
     EXPECT_TRUE(guests[0]->hears(DisableVideo));
+
+    socket.misbehave({});
+    user.tap("avatarBtns_0");
+    user.tap("查看视频");
+    user.waitUntil([&] { return user.sees("关闭视频"); }, "the overlay");
+    CurrentMeeting::shared().putAway();
+    user.tap("回到房间");
+    EXPECT_FALSE(user.sees("关闭视频")) << "the guest was on camera behind a minimised room";
 }
 
 TEST_F(RoomScreens, AMinimisedRoomGivesWayToAnotherAndIsEnteredAnewWhenItWasLost) {

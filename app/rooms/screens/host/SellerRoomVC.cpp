@@ -1,6 +1,7 @@
 #include "app/data/ModelCenter.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/ui/overlays/PopupMenu.h"
 
 namespace mirovo {
@@ -27,6 +28,8 @@ public:
 
 private:
     void handleRoomInfo() override {
+        // Nobody stays on camera behind a minimised room.
+        CurrentMeeting::shared().puttingAway().subscribe(bag(), [this] { hideVideoAction(); });
         BaseSellerRoomVC::handleRoomInfo();
         if (const Ref<RoomMember> myself = service().myself()) {
             backgroundView().setAvatarWithUrl(myself->iconUrl);
