@@ -1184,13 +1184,17 @@ TEST_F(RoomScreens, OverASlowConnectionOneGuestIsWatchedAtATimeAndTheVideoCloses
     EXPECT_FALSE(user.sees("关闭视频"));
     EXPECT_TRUE(guests[0]->hears(DisableVideo));
 
-    socket.misbehave({});
-    user.tap("avatarBtns_0");
-    user.tap("查看视频");
-    user.waitUntil([&] { return user.sees("关闭视频"); }, "the overlay");
-    CurrentMeeting::shared().putAway();
-    user.tap("回到房间");
-    EXPECT_FALSE(user.sees("关闭视频")) << "the guest was on camera behind a minimised room";
+    for (const bool isSlow : {false, true}) {
+        socket.misbehave({.holdsEchoes = isSlow});
+        user.tap("avatarBtns_0");
+        user.tap("查看视频");
+        user.waitUntil([&] { return isSlow || user.sees("关闭视频"); }, "the overlay");
+        CurrentMeeting::shared().putAway();
+        socket.misbehave({});
+        user.wait(1s);
+        user.tap("回到房间");
+        EXPECT_FALSE(user.sees("关闭视频")) << "the guest was on camera behind a minimised room";
+    }
 }
 
 TEST_F(RoomScreens, AMinimisedRoomGivesWayToAnotherAndIsEnteredAnewWhenItWasLost) {

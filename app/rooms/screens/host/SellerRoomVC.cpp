@@ -23,13 +23,13 @@ public:
 
     explicit SellerRoomVC(const Route& route) : BaseSellerRoomVC(route) {
         action("doAvatar:", &SellerRoomVC::doAvatar);
-        action("hideVideoAction:", &SellerRoomVC::hideVideoAction);
+        action("hideVideoAction:", [this] { sellerService().closeVideo(); });
     }
 
 private:
     void handleRoomInfo() override {
         // Nobody stays on camera behind a minimised room.
-        CurrentMeeting::shared().puttingAway().subscribe(bag(), [this] { hideVideoAction(); });
+        CurrentMeeting::shared().puttingAway().subscribe(bag(), [this] { sellerService().closeVideo(); });
         BaseSellerRoomVC::handleRoomInfo();
         if (const Ref<RoomMember> myself = service().myself()) {
             backgroundView().setAvatarWithUrl(myself->iconUrl);
@@ -124,8 +124,6 @@ private:
         _frontRenderView->setAvatarWithUrl(guest->iconUrl);
         guest->startRender(_frontRenderView);
     }
-
-    void hideVideoAction() { (void)sellerService().disableVideoFor(sellerService().watchedGuest()); }
 
     void doHandAction(RoomMember& guest) {
         guest.mutedRequest = !guest.mutedRequest;
