@@ -135,7 +135,7 @@ void BaseRoomVC::handleRoomInfo() {
     // The user may be signing in again over the room, or leaving it.
     current()
         .puttingAway()
-        .filter([this] { return keyWindow().presentedViewController().get() == this && !_isQuitting; })
+        .filter([this] { return !_isQuitting && keyWindow().presentedViewController().get() == this; })
         .subscribe(bag(), [this] { doBackAction(); });
     service().onDidLeaveErrorSig.subscribe(bag(), [this](int reason) {
         logRoom("异常退出房间 %1", QString::number(reason));
