@@ -106,7 +106,7 @@ void TableView::keepPlace(std::span<const Item> inSight, std::size_t first) {
 
     const auto [was, is] = std::ranges::mismatch(top, inSight.end(), now, _items.end(), {}, &Item::id, &Item::id);
     if (was != inSight.end() && is != _items.end())
-        _rest = restAfterTap(std::exchange(_removalSince, {}));
+        _restEnd = MainQueue::steadyNow() + restAfterTap(std::exchange(_removalSince, {}));
 }
 
 void TableView::expectRemoval() {

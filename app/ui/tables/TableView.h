@@ -134,8 +134,8 @@ private:
     bool _keepsTouch = false;
     /// How far the last reload has moved down what the reader had before them.
     int _shift = 0;
-    /// For how long the rows that it has brought take no taps.
-    MainQueue::Duration _rest{};
+    /// The steady time until which the rows that come into sight take no taps.
+    MainQueue::Duration _restEnd{};
     /// The steady time at which the user tapped for the first removal that doesn't show yet.
     MainQueue::Duration _removalSince{};
     std::optional<IndexPath> _selected;

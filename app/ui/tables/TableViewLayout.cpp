@@ -24,7 +24,6 @@ void TableView::measureContent() {
 int TableView::placeContent() {
     if (_arranging)
         return 0;
-    const MainQueue::Duration rest = std::exchange(_rest, {});
     if (!isVisible())
         return std::exchange(_shift, 0);
     const QScopedValueRollback arranging(_arranging, true);
@@ -44,11 +43,8 @@ int TableView::placeContent() {
         if (view)
             view->setGeometry(0, top - offset, width(), height);
     };
-    for (int index = _first; index < _end; ++index) {
+    for (int index = _first; index < _end; ++index)
         put(_items[index].view, rowsTop() + _items[index].top, _items[index].height);
-        if (_items[index].view && rest > 0ms)
-            ignoreNextTaps(*_items[index].view, rest);
-    }
     put(_headerView, 0, _headerHeight);
     put(_footerView, rowsTop() + rowsHeight(), _footerHeight);
     put(_emptyView.get(), rowsTop(), _emptyHeight);
@@ -98,6 +94,8 @@ void TableView::bringIn(int index) {
             item.view->setParent(this);
         item.view->resize(width(), item.height);
         item.view->show();
+        if (const MainQueue::Duration rest = _restEnd - MainQueue::steadyNow(); rest > 0ms)
+            ignoreNextTaps(*item.view, rest);
     }
     measure(index);
 }

@@ -219,6 +219,22 @@ TEST_F(Tables, TheRowsThatTheReaderHasInSightStayThereWhateverIsAddedAboveThem) 
     EXPECT_EQ(places(), before) << "near the end of a list that has become shorter under another screen";
 }
 
+TEST_F(Tables, ARowThatAShorterListBringsInFromAboveTakesNoTapThatWasOnItsWay) {
+    const auto known = show<KnownNotes>();
+    known->count = 30;
+    known->table->reloadData();
+    user.scrollToEnd();
+    known->first = 100;
+    known->count = 27;
+    known->table->reloadData();
+    const QPoint finger(known->table->width() - 30, 70);
+    user.tapAt(finger);
+    EXPECT_THAT(known->followed, IsEmpty());
+    user.wait(ReactionTime);
+    user.tapAt(finger);
+    EXPECT_EQ(known->followed.size(), 1U);
+}
+
 } // namespace
 
 } // namespace mirovo
