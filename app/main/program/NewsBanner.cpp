@@ -66,7 +66,6 @@ QPoint NewsBanner::place() const {
 }
 
 void NewsBanner::tapped(QPoint) {
-    close();
     _onTap();
 }
 

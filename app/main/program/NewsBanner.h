@@ -9,6 +9,7 @@ namespace mirovo {
 /// nor before they touch the window; in a room they needn't.
 class NewsBanner : public Overlay {
 public:
+    /// It stays unless `onTap` closes it.
     explicit NewsBanner(std::function<void()> onTap);
     void close() { disappear(true); }
     /// The message counts as read. Whoever has begun to read the banner may not have seen it all the same.

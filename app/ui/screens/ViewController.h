@@ -100,6 +100,9 @@ public:
             .subscribe(windowOwner(), std::move(onDone));
     }
 
+    /// Whether a call of `submit` is under way.
+    bool isSubmitting() const { return _submitting; }
+
     // Pull to refresh and load more. What concerns a control that isn't installed does nothing.
     static const AnimationFactoryProtocol* animationFactory();
     static void setAnimationFactory(std::shared_ptr<const AnimationFactoryProtocol> factory);

@@ -163,6 +163,33 @@ TEST_F(DesktopPush, LeavesTheUserAtTheirWork) {
     EXPECT_EQ(user.screenName(), "MessageListVC");
 }
 
+TEST_F(DesktopPush, LeadsNobodyAwayFromAFormThatIsBeingSent) {
+    launchWithUnread(0);
+    user.tap("我的");
+    user.tap("设置");
+    user.tap("意见反馈");
+    user.type("enteringTextView", "写了很久");
+    setUnread(1);
+    EXPECT_TRUE(getsNews());
+
+    constexpr auto FeedbackPath = "api/feedback/create";
+    Fault refusal = Fault::refuse("系统维护中");
+    refusal.holds = true;
+    service.misbehave(FeedbackPath, refusal);
+    user.setWaitsForNetwork(false);
+    user.tap("提交");
+    user.tap("查看");
+    EXPECT_FALSE(user.question()) << "it can't say that nothing has been sent";
+    user.waitUntil([&] { return !service.requests(FeedbackPath).empty(); }, "the request");
+    service.release();
+    user.setWaitsForNetwork(true);
+    user.answer("确认");
+    EXPECT_EQ(user.text("enteringTextView"), "写了很久");
+    user.tap("查看");
+    user.answer("离开");
+    EXPECT_EQ(user.screenName(), "MessageListVC");
+}
+
 TEST_F(DesktopPush, LeadsToTheMessagesAlsoFromUnderASheet) {
     launchWithUnread(0);
     SocialService::shareWithlink("https://example.org", "Mirovo", center.loginUser());
