@@ -38,6 +38,8 @@ protected:
     void handleErrorCode(const Error& error);
     /// Says why the meeting is over; at the user's tap it leaves the room and closes. Only the first reason is told.
     void quitFromRoom(const QString& text);
+    /// Minimises the room.
+    virtual void doBackAction();
 
     void viewDidLoad() override;
     void viewWillAppear() override;
@@ -59,7 +61,6 @@ private:
     void letSleep();
     /// Whoever has the meeting left, this screen or the shell.
     void closeWhenLeft();
-    void doBackAction();
     void close();
 
     const route::Meeting _meeting;

@@ -989,9 +989,7 @@ TEST_F(RoomScreens, WhatTheHostHasTappedIsDoneAlsoWhenTheRoomIsMinimisedMeanwhil
     user.tap("countdownBtn");
     user.wait(2s);
     for (const RoomState state : {RoomState::Paused, RoomState::Serving}) {
-        peers::Fault late = peers::Fault::payload({});
-        late.holds = true;
-        api.misbehave(ChangePath, late);
+        api.misbehave(ChangePath, peers::Fault::hold());
         user.setWaitsForNetwork(false);
         user.tap("countdownBtn");
         CurrentMeeting::shared().putAway();

@@ -1,7 +1,6 @@
 #include "app/data/ModelCenter.h"
 #include "app/rooms/RoomLog.h"
 #include "app/rooms/screens/host/BaseSellerRoomVC.h"
-#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/ui/overlays/PopupMenu.h"
 
 namespace mirovo {
@@ -27,9 +26,13 @@ public:
     }
 
 private:
+    // Nobody stays on camera behind a minimised room.
+    void doBackAction() override {
+        sellerService().closeVideo();
+        BaseSellerRoomVC::doBackAction();
+    }
+
     void handleRoomInfo() override {
-        // Nobody stays on camera behind a minimised room.
-        CurrentMeeting::shared().puttingAway().subscribe(bag(), [this] { sellerService().closeVideo(); });
         BaseSellerRoomVC::handleRoomInfo();
         if (const Ref<RoomMember> myself = service().myself()) {
             backgroundView().setAvatarWithUrl(myself->iconUrl);
