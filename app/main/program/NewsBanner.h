@@ -17,13 +17,16 @@ public:
     void cancel() override { close(); }
 
 private:
+    /// Fades in where the present screen has a place for it.
+    void come();
     void arrange() override;
     QPoint place() const;
     void tapped(QPoint) override;
-    bool eventFilter(QObject* window, QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
     std::function<void()> _onTap;
     View* _panel;
+    QPoint _place;
     bool _isUserThere;
 };
 

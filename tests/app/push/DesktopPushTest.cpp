@@ -3,6 +3,8 @@
 #include "app/shell/social/SocialService.h"
 #include "tests/app/launch/AppTest.h"
 
+#include <QTest>
+
 namespace mirovo {
 
 namespace {
@@ -211,6 +213,54 @@ TEST_F(DesktopPush, LeavesTheBarsButtonsFreeInANarrowWindow) {
     EXPECT_TRUE(getsNews());
     user.tap("icn_bar_publish");
     EXPECT_EQ(taps, 1);
+}
+
+TEST_F(DesktopPush, LeavesTheFieldAndTheWordsFreeWhereASearchIsTyped) {
+    standInFor({"InfoVC"});
+    launchWithUnread(0);
+    const auto place = [this] {
+        const auto& button = user.find("查看");
+        return button.mapTo(&window, QPoint());
+    };
+    for (const QSize size : {Window::SmallestSize, Window::DefaultSize}) {
+        window.resize(size);
+        setUnread(size == Window::SmallestSize ? 1 : 2);
+        EXPECT_TRUE(getsNews());
+        const QPoint inTheTitle = place();
+        window.visibleViewController()->push(loadScreen("NewSearchVC"));
+        const QPoint below = place();
+        EXPECT_GT(below.y(), inTheTitle.y());
+        shot("news-over-hot-words");
+        // The first word and the first result.
+        user.tap("产品");
+        EXPECT_EQ(user.text("searchBar"), "产品");
+        shot("news-over-results");
+        user.tap("headBtn");
+        EXPECT_EQ(user.screenName(), "InfoVC");
+        user.back();
+        // Whether the field has the keyboard or not.
+        user.tap("searchBar");
+        EXPECT_EQ(place(), below);
+        user.press(Qt::Key_Escape);
+        EXPECT_EQ(place(), below);
+        user.back();
+        EXPECT_EQ(place(), inTheTitle);
+        pass(8s);
+    }
+}
+
+TEST_F(DesktopPush, TakesNoTapWhereItHasJustMoved) {
+    launchWithUnread(0);
+    setUnread(1);
+    EXPECT_TRUE(getsNews());
+    const auto& button = user.find("查看");
+    const auto place = [&] { return button.mapTo(&window, button.rect().center()); };
+    window.visibleViewController()->push(loadScreen("NewSearchVC"));
+    user.waitUntil([&, before = place()] { return place() != before; }, "the banner to move");
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place());
+    EXPECT_EQ(user.screenName(), "NewSearchVC");
+    user.tap("查看");
+    EXPECT_EQ(user.screenName(), "MessageListVC");
 }
 
 TEST_F(DesktopPush, CallsTheGuestWhoCameBeforeTheHost) {
