@@ -90,7 +90,11 @@ void BaseRoomVC::enter(const Signal<Ref<Room>>& record) {
     whileLoading(MeetingEnds::shared().holdDuring(_meeting.scheduleId, entry).takeUntil(current().leaving()))
         .onEmpty([] { current().leave(); })
         .subscribe(
-            bag(), [this] { handleRoomInfo(); },
+            bag(),
+            [this] {
+                handleRoomInfo();
+                current().arrive();
+            },
             [this](const Error& error) {
                 releaseService();
                 handleErrorCode(error);

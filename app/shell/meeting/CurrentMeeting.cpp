@@ -25,6 +25,13 @@ void CurrentMeeting::enter(route::Meeting record, Role role, std::shared_ptr<Roo
     _record = std::move(record);
     _role = role;
     _service = std::move(service);
+    _hasArrived = false;
+}
+
+void CurrentMeeting::arrive() {
+    _hasArrived = true;
+    if (std::exchange(_lastOrderId, _record.orderId) != _record.orderId)
+        _arriving.send();
 }
 
 void CurrentMeeting::minimise() {

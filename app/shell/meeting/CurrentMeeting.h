@@ -23,6 +23,11 @@ public:
 
     /// From the first step of the way in. The meeting before must have been left.
     void enter(route::Meeting record, Role role, std::shared_ptr<RoomService> service);
+    /// The way in is over, and the user is in the room.
+    void arrive();
+    bool isOnTheWayIn() const { return _service && !_hasArrived; }
+    /// Sends in `arrive`, but not for whoever comes back into the room that they were in last.
+    Signal<Unit> arriving() const { return _arriving; }
     /// Has the room's screen minimise the meeting, as its own button does. On the way in there is none to minimise.
     void putAway() { _puttingAway.send(); }
     Signal<Unit> puttingAway() const { return _puttingAway; }
@@ -51,6 +56,9 @@ private:
     route::Meeting _record;
     Role _role = Role::Buyer;
     std::shared_ptr<RoomService> _service;
+    bool _hasArrived = false;
+    QString _lastOrderId;
+    Subject<> _arriving;
     Property<QString> _status;
     Property<bool> _isLeaving;
     Subject<> _puttingAway;

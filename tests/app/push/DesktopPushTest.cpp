@@ -1,5 +1,7 @@
+#include "app/data/Room.h"
 #include "app/main/program/DesktopPushService.h"
 #include "app/rooms/model/RoomErrors.h"
+#include "app/shell/meeting/CurrentMeeting.h"
 #include "app/shell/social/SocialService.h"
 #include "tests/app/launch/AppTest.h"
 
@@ -308,6 +310,140 @@ TEST_F(DesktopPush, AsksAnewWhenOthersHaveHadAnAnswerBeforeIt) {
     pass(1s);
     setUnread(4);
     EXPECT_TRUE(getsNews());
+}
+
+class DesktopPushInRooms : public DesktopPush {
+protected:
+    DesktopPushInRooms() { launchWithUnread(0); }
+    ~DesktopPushInRooms() override { current.drop(); }
+
+    void comeMessages(int count) { setUnread(unread += count); }
+    void beginToEnter(RoomService::Role role = RoomService::Role::Buyer) {
+        current.enter({"101", QString::number(order), "302", std::make_shared<Room>()}, role,
+                      std::make_shared<FakeRoomService>());
+    }
+    void enter() {
+        ++order;
+        beginToEnter();
+        current.arrive();
+    }
+
+    CurrentMeeting& current = CurrentMeeting::shared();
+    int unread = 0;
+    int order = 1000;
+};
+
+TEST_F(DesktopPushInRooms, TellsGuestsOfAllButTheCallThatTheyHaveFollowed) {
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"told",
+         [this] {
+             comeMessages(1);
+             EXPECT_TRUE(getsNews());
+             enter();
+         }},
+        {"not yet counted",
+         [this] {
+             comeMessages(1);
+             enter();
+         }},
+        {"counted on the way in",
+         [this] {
+             ++order;
+             beginToEnter();
+             comeMessages(1);
+             pass(Delay);
+             EXPECT_FALSE(isTold());
+             current.arrive();
+         }},
+        {"counted late, since an answer was lost",
+         [this] {
+             service.misbehave(UnreadPath, Fault::cut());
+             enter();
+             pass(5s);
+             comeMessages(1);
+         }},
+    };
+    for (const auto& [call, follow] : ways) {
+        SCOPED_TRACE(call);
+        follow();
+        pass(1s);
+        EXPECT_FALSE(isTold());
+        pass(Delay);
+        EXPECT_FALSE(isTold());
+        comeMessages(1);
+        EXPECT_TRUE(getsNews()) << "the next host's call";
+        readBanner();
+        current.drop();
+        pass(2min);
+    }
+}
+
+TEST_F(DesktopPushInRooms, TellsOfTheNextHostsCallThatComesAtTheSameMoment) {
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"both not yet counted",
+         [this] {
+             comeMessages(2);
+             enter();
+         }},
+        {"both told",
+         [this] {
+             comeMessages(2);
+             EXPECT_TRUE(getsNews());
+             enter();
+         }},
+        {"one told and read",
+         [this] {
+             comeMessages(1);
+             EXPECT_TRUE(getsNews());
+             readBanner();
+             comeMessages(1);
+             enter();
+         }},
+        {"one told and read, the other just told",
+         [this] {
+             comeMessages(1);
+             EXPECT_TRUE(getsNews());
+             readBanner();
+             comeMessages(1);
+             EXPECT_TRUE(getsNews());
+             enter();
+         }},
+    };
+    for (const auto& [calls, follow] : ways) {
+        SCOPED_TRACE(calls);
+        follow();
+        pass(1s);
+        EXPECT_TRUE(isTold());
+        user.press(Qt::Key_Shift);
+        pass(9s);
+        current.drop();
+        pass(2min);
+    }
+}
+
+TEST_F(DesktopPushInRooms, TellsWhoeverHasNotFollowedACall) {
+    beginToEnter();
+    comeMessages(1);
+    pass(Delay);
+    current.drop();
+    EXPECT_TRUE(getsNews()) << "the room couldn't be entered";
+    readBanner();
+
+    enter();
+    pass(2min);
+    current.drop();
+    comeMessages(1);
+    beginToEnter();
+    current.arrive();
+    EXPECT_TRUE(getsNews()) << "they were called to this room before";
+    readBanner();
+
+    pass(2min);
+    comeMessages(1);
+    ++order;
+    beginToEnter(RoomService::Role::Seller);
+    current.arrive();
+    EXPECT_TRUE(getsNews()) << "a host is called by nobody";
 }
 
 TEST_F(DesktopPush, ShowsRedDotsOnlyForNewBookings) {
