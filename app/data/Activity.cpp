@@ -1,5 +1,6 @@
 #include "app/data/Activity.h"
 
+#include "app/data/PendingPayments.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/api/Endpoints.h"
 
@@ -39,7 +40,11 @@ ActivityPhase Activity::activityType() const {
 }
 
 Signal<Ref<Activity>> Activity::activityInfoWithId(const QString& activityId) {
-    return api::XKApiActivityView(activityId).toModel<Activity>();
+    return api::XKApiActivityView(activityId).toModel<Activity>().onValue([](const Ref<Activity>& activity) {
+        const QString goods = PendingPayments::activity(activity->activityId());
+        if (PendingPayments::shared().stateOf(goods) == PendingPayments::State::Paid)
+            activity->activityJoinType = 1;
+    });
 }
 
 Signal<Refs<User>> Activity::activityListWithId(const QString& activityId, int pageNum) {

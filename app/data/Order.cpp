@@ -1,5 +1,6 @@
 #include "app/data/Order.h"
 
+#include "app/data/PendingPayments.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/api/Endpoints.h"
 
@@ -16,6 +17,12 @@ Signal<Ref<Order>> orderFor(const QString& scheduleId, const api::Payload& answe
 }
 
 } // namespace
+
+void Order::didMap(const QJsonObject& json) {
+    // A text without a number is read as 0, and 0 seconds are over.
+    if (json["residue"] == QJsonValue(""))
+        rest = Number();
+}
 
 Fields Order::fields() const {
     static constexpr Field Table[] = {
@@ -48,7 +55,11 @@ Signal<Refs<Order>> Order::ordersWithPageNum(int pageNum) {
 }
 
 Signal<Refs<Order>> Order::myOrdersWithStatus(int status, int pageNum) {
-    return api::XKApiOrderMy(status, pageNum).toList<Order>();
+    return api::XKApiOrderMy(status, pageNum).toList<Order>().onValue([status](const Refs<Order>& orders) {
+        for (const Ref<Order>& order : orders)
+            if (status == 0)
+                PendingPayments::shared().settle(order->orderId());
+    });
 }
 
 Signal<Refs<Order>> Order::myOrdersSellerWithStatus(int status, int pageNum) {

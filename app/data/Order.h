@@ -53,6 +53,7 @@ public:
     static OrderAction orderTypeWithDate(const QDateTime& date);
 
     Fields fields() const override;
+    void didMap(const QJsonObject& json) override;
 };
 
 } // namespace mirovo

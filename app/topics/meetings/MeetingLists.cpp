@@ -1,3 +1,4 @@
+#include "app/data/PendingPayments.h"
 #include "app/data/Purchase.h"
 #include "app/data/ServiceClock.h"
 #include "app/data/Topic.h"
@@ -53,19 +54,41 @@ public:
 
 private:
     Signal<Refs<Purchase>> loadPage(int number) override {
-        return _center.loginUser() ? Topic::mySeeListWithPageNum(number) : Signal<Refs<Purchase>>::just({});
+        if (!_center.loginUser())
+            return Signal<Refs<Purchase>>::just({});
+        return Topic::mySeeListWithPageNum(number).map(&withoutPaidOffers).finally([this] { awaitPaidMeeting(); });
+    }
+
+    /// Until the service has learnt of a payment, it would have the meeting paid again or given up.
+    static Refs<Purchase> withoutPaidOffers(Refs<Purchase> meetings) {
+        std::erase_if(meetings, [](const Ref<Purchase>& meeting) {
+            const QString slot = PendingPayments::timeSlot(meeting->timeId());
+            return meeting->state() == MeetingState::Payable &&
+                   PendingPayments::shared().stateOf(slot) == PendingPayments::State::Paid;
+        });
+        return meetings;
+    }
+
+    void awaitPaidMeeting() {
+        _nextLook.dispose();
+        if (PendingPayments::shared().isMeetingOnItsWay(1min))
+            _nextLook = MainQueue::after(5s, [this] {
+                if (appearance() == Appearance::Visible)
+                    reload();
+            });
     }
 
     EmptyTitle titleForEmpty() override {
-        return _center.loginUser() ? MeetingListVC::titleForEmpty() : EmptyTitle{"登录后可以在这里看到你的预约"};
+        if (!_center.loginUser())
+            return {"登录后可以在这里看到你的预约"};
+        return PendingPayments::shared().isMeetingOnItsWay() ? EmptyTitle{"已付款，预约稍后会显示在这里"}
+                                                             : MeetingListVC::titleForEmpty();
     }
 
     void viewDidLoad() override {
         MeetingListVC::viewDidLoad();
         fillWhileShown(*this, _center.toConferenceCommand, [this](const Ref<Purchase>& meeting) {
-            // One that was opened too early, and left, says that it is running.
-            const bool isYetToBegin = meeting->state() == MeetingState::Coming || meeting->time() > ServiceClock::now();
-            const bool asksFirst = isLoginUser(meeting->sellerId()) && isYetToBegin;
+            const bool asksFirst = isLoginUser(meeting->sellerId()) && !isUnderWay(*meeting);
             enterRoom(*this, meeting->orderId(), meeting->timeId(), asksFirst ? meeting->time() : QDateTime());
         });
         for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
@@ -79,6 +102,14 @@ private:
         });
     }
 
+    /// One that was opened too early, and left, says that it is running, and so does one that was never ended.
+    static bool isUnderWay(const Purchase& meeting) {
+        const QDateTime now = ServiceClock::now();
+        const qint64 minutes = meeting.talkTime().toInt64();
+        const bool isLongOver = minutes > 0 && meeting.time().addSecs(60 * (minutes + 60)) < now;
+        return meeting.state() == MeetingState::Running && meeting.time() <= now && !isLongOver;
+    }
+
     void withdraw(const QString& topicId) {
         Alert::confirm("不合适", "取消这次预约，确定吗？", "再想想", "确定").subscribe(bag(), [this, topicId] {
             submit(Topic::notSuitable(topicId).onError(Alert::reporter("取消失败")).onError(&refreshAfterFailedChange),
@@ -87,6 +118,7 @@ private:
     }
 
     ModelCenter& _center = ModelCenter::sharedCenter();
+    Disposable _nextLook;
 };
 
 MIROVO_REGISTER(ToSeenVC);

@@ -65,6 +65,13 @@ protected:
         user.tap("立即支付");
         user.answer("确认支付");
     }
+    /// WeChat takes the payment, and has yet to tell the service. Gives the payment's id there.
+    QString payUnnoticed() {
+        const QString paid = R"({"open": "mirovo-wechat://pay?errcode=0"})";
+        service.misbehave("social/wechat/confirm", Fault::answer({.body = paid.toUtf8()}).once());
+        pay();
+        return service.requests("social/wechat/confirm").back().query["prepayid"];
+    }
 
     /// Runs `steps` while the service holds its answers to `path` back, which may be refusals.
     void whileHeld(const QString& path, const std::function<void()>& steps, Fault answer = {}) {
