@@ -33,6 +33,8 @@ protected:
         segmentControl->setLook({.textWidthStripe = false});
     }
 
+    const ScreenPtr& secondPage() const { return _pages[1]; }
+
 private:
     QStringList titles() override { return {_segments[0].title, _segments[1].title}; }
     std::vector<ScreenPtr> subViewControllers() override { return _pages; }
@@ -80,6 +82,15 @@ private:
             if (TabBarController* tabs = tabBarController())
                 tabs->tabBar().setDotVisible(0, !isRead);
         });
+        segmentControl->valueChanged().subscribe(bag(), [this] { refreshMeetings(); });
+        if (const TabBarController* tabs = tabBarController())
+            tabs->shownTabTapped().subscribe(bag(), [this] { refreshMeetings(); });
+    }
+
+    /// A dot may have come while the meetings show. Where they don't, it stays until they have been seen.
+    void refreshMeetings() {
+        if (secondPage()->appearance() == Appearance::Visible)
+            ModelCenter::sharedCenter().refreshList.execute();
     }
 
     void viewDidLayoutSubviews() override {

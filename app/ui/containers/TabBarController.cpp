@@ -8,10 +8,11 @@ namespace mirovo {
 TabBarController::TabBarController() : _tabBar(std::make_unique<TabBar>()) {
     _tabBar->itemTapped().subscribe(bag(), [this](int index) {
         auto* navigation = dynamic_cast<NavigationController*>(shownViewController().get());
-        if (navigation && index == _selectedIndex)
+        if (index != _selectedIndex)
+            return setSelectedIndex(index);
+        _shownTabTapped.send(index);
+        if (navigation)
             navigation->popToRootViewController();
-        else
-            setSelectedIndex(index);
     });
 }
 

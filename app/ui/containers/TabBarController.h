@@ -17,6 +17,8 @@ public:
     int selectedIndex() const { return _selectedIndex; }
     void setSelectedIndex(int index);
     TabBar& tabBar() { return *_tabBar; }
+    /// The tab that shows already was tapped. Its navigation is still where it was.
+    Signal<int> shownTabTapped() const { return _shownTabTapped; }
 
     /// Shows or hides the bar as the selected tab's stack asks.
     void updateTabBar(bool animated);
@@ -33,6 +35,7 @@ private:
     int _selectedIndex = 0;
     double _hiddenShare = 0;
     Animation _slide;
+    Subject<int> _shownTabTapped;
 };
 
 } // namespace mirovo

@@ -77,6 +77,27 @@ TEST_F(Home, OnlyAnApprovedHostCanPublishAndTheMeetingsClearTheDots) {
     EXPECT_FALSE(user.sees("进入聊天室"));
 }
 
+TEST_F(Home, ADotThatComesWhileTheMeetingsShowIsTappedAway) {
+    become(Host);
+    user.tap("我的Mirovo");
+    const auto loadsAtTap = [this](const char* target) {
+        center.readRedDotSignal.send(false);
+        service.clearRequests();
+        user.tap(target);
+        return service.requests("api/topic/room").size();
+    };
+    const QWidget& dot = *window.findChild<QWidget*>("unreadRedHost");
+    for (const char* target : {"我的Mirovo", "首页"}) {
+        EXPECT_EQ(loadsAtTap(target), 1U);
+        EXPECT_FALSE(dot.isVisible());
+    }
+    user.tap("发现");
+    EXPECT_EQ(loadsAtTap("首页"), 1U);
+    user.tap("为你精选");
+    EXPECT_EQ(loadsAtTap("首页"), 0U);
+    EXPECT_TRUE(dot.isVisible());
+}
+
 TEST_F(Home, AListThatFailedCanBeTriedAgain) {
     service.misbehave("api/topic/right_away", Fault::cut().once());
     user.tap("发现");
@@ -213,6 +234,17 @@ TEST_F(Activities, AreNotOfferedToWhoHasPaidThoughWeChatsAnswerGotLost) {
     EXPECT_EQ(alert(), "支付失败/您已参加该活动");
     user.answer("确认");
     user.back();
+    EXPECT_FALSE(user.find("已参与").isEnabled());
+}
+
+TEST_F(Activities, AreNotOfferedToWhoHasPaidThoughTheServiceLearnsOfItLate) {
+    become(Guest);
+    go(route::ActivityDetail{RunningActivityId});
+    user.tap("我要参与");
+    payUnnoticed();
+    user.tap("完成");
+    user.back();
+    go(route::ActivityDetail{RunningActivityId});
     EXPECT_FALSE(user.find("已参与").isEnabled());
 }
 
