@@ -42,7 +42,7 @@ ActivityPhase Activity::activityType() const {
 Signal<Ref<Activity>> Activity::activityInfoWithId(const QString& activityId) {
     return api::XKApiActivityView(activityId).toModel<Activity>().onValue([](const Ref<Activity>& activity) {
         const QString goods = PendingPayments::activity(activity->activityId());
-        if (PendingPayments::shared().stateOf(goods) == PendingPayments::State::Paid)
+        if (PendingPayments::stateOf(goods) == PendingPayments::State::Paid)
             activity->activityJoinType = 1;
     });
 }

@@ -55,11 +55,7 @@ Signal<Refs<Order>> Order::ordersWithPageNum(int pageNum) {
 }
 
 Signal<Refs<Order>> Order::myOrdersWithStatus(int status, int pageNum) {
-    return api::XKApiOrderMy(status, pageNum).toList<Order>().onValue([status](const Refs<Order>& orders) {
-        for (const Ref<Order>& order : orders)
-            if (status == 0)
-                PendingPayments::shared().settle(order->orderId());
-    });
+    return api::XKApiOrderMy(status, pageNum).toList<Order>();
 }
 
 Signal<Refs<Order>> Order::myOrdersSellerWithStatus(int status, int pageNum) {
@@ -67,7 +63,8 @@ Signal<Refs<Order>> Order::myOrdersSellerWithStatus(int status, int pageNum) {
 }
 
 Signal<bool> Order::cancelOrderWithId(const QString& orderId) {
-    return api::XKApiOrderCancel(orderId).toYes();
+    // The next order for that place may have the same id.
+    return api::XKApiOrderCancel(orderId).toYes().finally([orderId] { PendingPayments::settle(orderId); });
 }
 
 Signal<QJsonValue> Order::getOrderStateWithId(const QString& orderId) {

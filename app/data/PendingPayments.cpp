@@ -1,116 +1,99 @@
 #include "app/data/PendingPayments.h"
 
 #include "app/base/UserDefaults.h"
+#include "app/data/ModelCenter.h"
 #include "app/data/User.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
+#include <QJsonObject>
 
 namespace mirovo {
 
 namespace {
 
-constexpr auto PaymentsKey = "pendingPayments";
-/// After which nobody looks for a payment any more.
-constexpr auto LongestMemory = 24h;
+constexpr auto AttemptsKey = "pendingPayments";
+/// Nobody looks for an older one any more.
+constexpr int MostAttempts = 20;
 
-QString keyOf(const QString& goodsId) {
+QString ofLoginUser(const QString& goods) {
     const Ref<User>& user = ModelCenter::sharedCenter().loginUser();
-    return (user ? user->userId() : QString()) + ' ' + goodsId;
+    return (user ? user->userId() : QString()) + ' ' + goods;
 }
 
-qint64 secondsNow() {
-    return MainQueue::now().toSecsSinceEpoch();
+/// The oldest first. Each has its "goods" and its "order", and once WeChat has taken the money the time "paidAt".
+QJsonArray load() {
+    return QJsonDocument::fromJson(UserDefaults::value(AttemptsKey).toString().toUtf8()).array();
 }
 
-bool isIn(std::chrono::seconds span, qint64 time) {
-    return time + span.count() > secondsNow();
+void store(const QJsonArray& attempts) {
+    UserDefaults::setValue(AttemptsKey, QString(QJsonDocument(attempts).toJson(QJsonDocument::Compact)));
+}
+
+bool isPaid(const QJsonValue& attempt) {
+    return attempt["paidAt"].isDouble();
+}
+
+bool wasPaidIn(std::chrono::seconds span, const QJsonValue& attempt) {
+    // The phone's date may have been set back meanwhile.
+    const qint64 age = MainQueue::now().toSecsSinceEpoch() - attempt["paidAt"].toInteger();
+    return isPaid(attempt) && std::abs(age) < span.count();
 }
 
 } // namespace
 
-PendingPayments& PendingPayments::shared() {
-    // Never destroyed, like the ModelCenter.
-    static auto* payments = new PendingPayments;
-    return *payments;
+QString PendingPayments::timeSlot(const QString& scheduleId) {
+    return ofLoginUser("time " + scheduleId);
 }
 
-PendingPayments::PendingPayments() {
-    const QByteArray stored = UserDefaults::value(PaymentsKey).toString().toUtf8();
-    const QJsonObject payments = QJsonDocument::fromJson(stored).object();
-    for (const QString& key : payments.keys()) {
-        const QJsonValue payment = payments[key];
-        _payments[key] = {.orderId = payment["order"].toString(),
-                          .unanswered = payment["unanswered"].toInt(),
-                          .handedOverAt = payment["handedOverAt"].toInteger(),
-                          .paidAt = payment["paidAt"].toInteger()};
-    }
-    ModelCenter::sharedCenter().weChatPaySuccessSignal.subscribe(_bag, [this](const WeChatPayResponse& response) {
-        if (const QString key = endNewest(response.errCode == WeChatPayResponse::Paid); !key.isNull())
-            _answers.send({key, response});
+QString PendingPayments::activity(const QString& activityId) {
+    return ofLoginUser("activity " + activityId);
+}
+
+PendingPayments::State PendingPayments::stateOf(const QString& goods, const QString& orderId) {
+    State state = State::None;
+    for (const QJsonValue attempt : load())
+        if (attempt["goods"] == goods) {
+            const bool isSame = orderId.isEmpty() || attempt["order"] == orderId;
+            state = std::max(state, isSame && wasPaidIn(TimeToPay, attempt) ? State::Paid : State::Unanswered);
+        }
+    return state;
+}
+
+bool PendingPayments::isMeetingOnItsWay(std::chrono::seconds span) {
+    const QJsonArray attempts = load();
+    return std::any_of(attempts.begin(), attempts.end(), [span](const QJsonValue& attempt) {
+        return attempt["goods"].toString().startsWith(timeSlot({})) && wasPaidIn(span, attempt);
     });
 }
 
-void PendingPayments::save() {
-    std::erase_if(_payments, [](const auto& entry) {
-        const Payment& payment = entry.second;
-        return (payment.unanswered == 0 && payment.paidAt == 0) || !isIn(LongestMemory, payment.handedOverAt);
-    });
-    QJsonObject payments;
-    for (const auto& [key, payment] : _payments)
-        payments[key] = QJsonObject{{"order", payment.orderId},
-                                    {"unanswered", payment.unanswered},
-                                    {"handedOverAt", payment.handedOverAt},
-                                    {"paidAt", payment.paidAt}};
-    UserDefaults::setValue(PaymentsKey, QString(QJsonDocument(payments).toJson(QJsonDocument::Compact)));
+void PendingPayments::handOver(const QString& goods, const QString& orderId) {
+    QJsonArray attempts = load();
+    attempts.append(QJsonObject{{"goods", goods}, {"order", orderId}});
+    if (attempts.size() > MostAttempts)
+        attempts.removeFirst();
+    store(attempts);
 }
 
-PendingPayments::State PendingPayments::stateOf(const QString& goodsId) const {
-    const auto found = _payments.find(keyOf(goodsId));
-    if (found == _payments.end())
-        return State::None;
-    return isIn(TimeToPay, found->second.paidAt) ? State::Paid : State::Unanswered;
-}
-
-bool PendingPayments::isMeetingOnItsWay(std::chrono::seconds span) const {
-    return std::ranges::any_of(_payments, [span, meetings = keyOf(timeSlot({}))](const auto& entry) {
-        return entry.first.startsWith(meetings) && isIn(span, entry.second.paidAt);
-    });
-}
-
-void PendingPayments::handOver(const QString& goodsId, const QString& orderId) {
-    _newest = keyOf(goodsId);
-    Payment& payment = _payments[_newest];
-    payment.orderId = orderId;
-    ++payment.unanswered;
-    payment.handedOverAt = secondsNow();
-    save();
-}
-
-QString PendingPayments::endNewest(bool isPaid) {
-    // The service may have listed the meeting before WeChat's answer came.
-    if (const auto found = _payments.find(_newest); found != _payments.end()) {
-        --found->second.unanswered;
-        if (isPaid)
-            found->second.paidAt = secondsNow();
-        save();
-    }
-    return std::exchange(_newest, {});
-}
-
-Signal<WeChatPayResponse> PendingPayments::answersFor(const QString& goodsId) const {
-    // A visitor signs in only when they pay.
-    return _answers.filter([goodsId](const auto& answer) { return answer.first == keyOf(goodsId); })
-        .map([](const auto& answer) { return answer.second; });
+void PendingPayments::answer(bool hasPaid) {
+    QJsonArray attempts = load();
+    if (attempts.isEmpty() || isPaid(attempts.last()))
+        return;
+    QJsonObject attempt = attempts.takeAt(attempts.size() - 1).toObject();
+    attempt["paidAt"] = MainQueue::now().toSecsSinceEpoch();
+    if (hasPaid)
+        attempts.append(attempt);
+    store(attempts);
 }
 
 void PendingPayments::settle(const QString& orderId) {
-    const auto found = std::ranges::find(_payments, orderId, [](const auto& entry) { return entry.second.orderId; });
-    if (orderId.isEmpty() || found == _payments.end())
-        return;
-    const QString key = found->first;
-    _payments.erase(found);
-    save();
-    _answers.send({key, {WeChatPayResponse::Paid}});
+    const QJsonArray attempts = load();
+    QJsonArray rest;
+    for (const QJsonValue attempt : attempts)
+        if (orderId.isEmpty() || attempt["order"] != orderId || !isPaid(attempt))
+            rest.append(attempt);
+    if (rest != attempts)
+        store(rest);
 }
 
 } // namespace mirovo

@@ -2,7 +2,6 @@
 
 #include "app/base/Dates.h"
 #include "app/data/ModelCenter.h"
-#include "app/data/PendingPayments.h"
 #include "app/data/api/Endpoints.h"
 
 namespace mirovo {
@@ -135,12 +134,7 @@ Signal<Refs<Purchase>> Topic::toSeeListWithPageNum(int /*pageNum*/) {
 Signal<Refs<Purchase>> Topic::mySeeListWithPageNum(int /*pageNum*/) {
     return api::XKApiTopicRoom()
         .onValue([] { ModelCenter::sharedCenter().readRedDotSignal.send(true); })
-        .tryMap(meetingsOf)
-        .onValue([](const Refs<Purchase>& meetings) {
-            for (const Ref<Purchase>& meeting : meetings)
-                if (meeting->state() == MeetingState::Coming || meeting->state() == MeetingState::Running)
-                    PendingPayments::shared().settle(meeting->orderId());
-        });
+        .tryMap(meetingsOf);
 }
 
 Signal<bool> Topic::notSuitable(const QString& topicId) {

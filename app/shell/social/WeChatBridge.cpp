@@ -2,6 +2,7 @@
 
 #include "app/base/SecretStore.h"
 #include "app/data/ModelCenter.h"
+#include "app/data/PendingPayments.h"
 #include "app/data/User.h"
 #include "app/shell/social/SocialService.h"
 #include "app/ui/screens/ViewController.h"
@@ -125,8 +126,10 @@ bool WeChatBridge::handleOpenURL(const QUrl& url) {
         response->errCode == WeChatPayResponse::Paid || response->errCode == WeChatPayResponse::Cancelled;
     if (response->kind == WeChatResponse::Kind::Authorization)
         _authorizations.send(*response);
-    else if (response->kind == WeChatResponse::Kind::Payment && isOutcome)
+    else if (response->kind == WeChatResponse::Kind::Payment && isOutcome) {
+        PendingPayments::answer(response->errCode == WeChatPayResponse::Paid);
         ModelCenter::sharedCenter().weChatPaySuccessSignal.send({response->errCode});
+    }
     return true;
 }
 

@@ -61,17 +61,20 @@ private:
 
     /// Until the service has learnt of a payment, it would have the meeting paid again or given up.
     static Refs<Purchase> withoutPaidOffers(Refs<Purchase> meetings) {
+        for (const Ref<Purchase>& meeting : meetings)
+            if (meeting->state() == MeetingState::Coming || meeting->state() == MeetingState::Running)
+                PendingPayments::settle(meeting->orderId());
         std::erase_if(meetings, [](const Ref<Purchase>& meeting) {
             const QString slot = PendingPayments::timeSlot(meeting->timeId());
             return meeting->state() == MeetingState::Payable &&
-                   PendingPayments::shared().stateOf(slot) == PendingPayments::State::Paid;
+                   PendingPayments::stateOf(slot, meeting->orderId()) == PendingPayments::State::Paid;
         });
         return meetings;
     }
 
     void awaitPaidMeeting() {
         _nextLook.dispose();
-        if (PendingPayments::shared().isMeetingOnItsWay(1min))
+        if (PendingPayments::isMeetingOnItsWay(1min))
             _nextLook = MainQueue::after(5s, [this] {
                 if (appearance() == Appearance::Visible)
                     reload();
@@ -81,8 +84,8 @@ private:
     EmptyTitle titleForEmpty() override {
         if (!_center.loginUser())
             return {"登录后可以在这里看到你的预约"};
-        return PendingPayments::shared().isMeetingOnItsWay() ? EmptyTitle{"已付款，预约稍后会显示在这里"}
-                                                             : MeetingListVC::titleForEmpty();
+        return PendingPayments::isMeetingOnItsWay() ? EmptyTitle{"已付款，预约稍后会显示在这里"}
+                                                    : MeetingListVC::titleForEmpty();
     }
 
     void viewDidLoad() override {

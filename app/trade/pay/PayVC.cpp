@@ -36,8 +36,6 @@ public:
 
 private:
     void viewDidLoad() override {
-        _goodsId = _order ? PendingPayments::timeSlot(_order->scheduleId())
-                          : PendingPayments::activity(_activity->activityId());
         if (_order)
             showGoods(_order->topicTitle(), _order->price(),
                       {"Tavren：" + _order->sellerName(),
@@ -47,15 +45,14 @@ private:
             showGoods(_activity->title(), _activity->price(), {"众筹活动"});
         if (_order)
             leaveWithUser(*this);
-        if (_payments.stateOf(_goodsId) == PendingPayments::State::Paid)
-            return showPaid();
         startCountdown(_order ? secondsToPay(*_order) : SecondsToPay);
-        _payments.answersFor(_goodsId).subscribe(bag(), [this](const WeChatPayResponse& response) {
-            if (response.errCode == WeChatPayResponse::Paid)
-                return showPaid();
-            showState();
-            HUDUtil::showTextView(&view(), "已取消支付");
+        _answers = ModelCenter::sharedCenter().weChatPaySuccessSignal.listen([this](const WeChatPayResponse& response) {
+            showPayments();
+            if (response.errCode == WeChatPayResponse::Cancelled && appearance() == Appearance::Visible)
+                HUDUtil::showTextView(&view(), "已取消支付");
         });
+        _goods = goods();
+        showPayments();
     }
 
     void showGoods(const QString& title, const Number& price, const QStringList& details) {
@@ -82,7 +79,7 @@ private:
         if (_secondsLeft > 0)
             hints << "剩余支付时间 " + DateUtil::stringWithSeconds(_secondsLeft);
         // Who has paid, and whose answer from WeChat got lost, must not pay again.
-        if (_payments.stateOf(_goodsId) != PendingPayments::State::None)
+        if (_payments != PendingPayments::State::None)
             hints << (_order ? "如已付款，请先查看我的Mirovo" : "如已付款，请返回活动查看");
         else if (_secondsLeft == 0)
             hints << "请返回重新下单";
@@ -105,15 +102,31 @@ private:
     }
 
     void handOver(const QJsonValue& payment) {
-        _payments.handOver(_goodsId, _order ? _order->orderId() : QString());
+        _goods = goods();
+        PendingPayments::handOver(_goods, orderId());
+        showPayments();
         if (SocialService::jumpToBizPayWithDictionary(payment).isEmpty())
             return;
-        _payments.takeBack();
+        PendingPayments::answer(false);
+        showPayments();
         Alert::show("支付失败", "暂时无法发起支付，请稍后再试", "确认");
+    }
+
+    QString goods() const {
+        return _order ? PendingPayments::timeSlot(_order->scheduleId())
+                      : PendingPayments::activity(_activity->activityId());
+    }
+    QString orderId() const { return _order ? _order->orderId() : QString(); }
+
+    /// Only when the user or WeChat has done something: the hint stays when the service has listed the meeting.
+    void showPayments() {
+        _payments = PendingPayments::stateOf(_goods, orderId());
+        _payments == PendingPayments::State::Paid ? showPaid() : showState();
     }
 
     void showPaid() {
         _countdown.dispose();
+        _answers.dispose();
         _stateImage->setImageNamed("icn_paid");
         _stateLabel->setText("支付成功");
         _hintLabel->setText(_order ? "请准时进入聊天室" : "活动结束后公布结果");
@@ -142,10 +155,12 @@ private:
     Outlet<Button> _doneBtn{this, "doneBtn"};
     Ref<Order> _order;
     Ref<Activity> _activity;
-    QString _goodsId;
-    PendingPayments& _payments = PendingPayments::shared();
+    /// Kept, since the login may expire until WeChat answers.
+    QString _goods;
+    PendingPayments::State _payments = PendingPayments::State::None;
     int _secondsLeft = 0;
     Disposable _countdown;
+    Disposable _answers;
 };
 
 MIROVO_REGISTER(PayVC);
