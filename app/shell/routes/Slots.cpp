@@ -7,6 +7,14 @@
 
 namespace mirovo {
 
+namespace {
+
+bool isNoId(const QString& id) {
+    return id.isEmpty() || id == "0";
+}
+
+} // namespace
+
 bool requireLogin(ViewController& screen) {
     if (ModelCenter::sharedCenter().loginUser())
         return true;
@@ -53,6 +61,14 @@ Ref<Topic> topicWithId(const QString& topicId) {
     const auto topic = std::make_shared<Topic>();
     topic->topicId = topicId;
     return topic;
+}
+
+bool isGone(const route::UserPage& page) {
+    return isNoId(page.userId);
+}
+
+bool isGone(const route::TopicDetail& page) {
+    return isNoId(page.topic->topicId());
 }
 
 } // namespace mirovo

@@ -43,10 +43,19 @@ void leaveWithUser(ViewController& screen);
 /// A topic that has only its id, for a screen that loads the rest.
 Ref<Topic> topicWithId(const QString& topicId);
 
-/// Pushes the route's screen over `screen`, with the tab bar hidden.
+/// Whether the route leads to a person or a topic without an id: the service may still name them after they have gone.
+bool isGone(const route::UserPage& page);
+bool isGone(const route::TopicDetail& page);
+template <class Route>
+bool isGone(const Route& /*route*/) {
+    return false;
+}
+
+/// Pushes the route's screen over `screen`, with the tab bar hidden. Nothing happens where that has gone.
 template <class Route>
 void open(ViewController& screen, const Route& route) {
-    screen.pushHidingTabBar(screenFor(route));
+    if (!isGone(route))
+        screen.pushHidingTabBar(screenFor(route));
 }
 
 } // namespace mirovo

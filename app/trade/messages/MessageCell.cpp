@@ -15,7 +15,7 @@ class MessageCell : public ItemCell<Message> {
 public:
     MessageCell() {
         action("touchHead:", [this] { _center.headImageCommand.execute(_senderId); });
-        action("touchTopic:", &MessageCell::openTopic);
+        action("touchTopic:", [this] { _center.messageTopicCommand.execute(topicWithId(content().topicId())); });
         action("touchAgree:", [this] { answer(item(), true); });
         action("touchRefuse:", &MessageCell::askToRefuse);
         action("touchPay:", [this] { _center.toPayCommand.execute(item()); });
@@ -119,11 +119,6 @@ private:
         _agreeBtn->setVisible(isOpen);
         _refuseBtn->setVisible(isOpen);
         _actionsView->setVisible(isOpen || !state.isEmpty() || !_payBtn->isHidden() || !_publishBtn->isHidden());
-    }
-
-    void openTopic() {
-        if (content().topicId().toLongLong() != 0)
-            _center.messageTopicCommand.execute(topicWithId(content().topicId()));
     }
 
     // The row may show another message by the time of the answer.

@@ -454,6 +454,13 @@ TEST_F(TableScreens, TheButtonsOfAnyRowOpenOverTheListThatShows) {
     center.messageTopicCommand.execute(topicWithId("4"));
     EXPECT_EQ(handed<route::TopicDetail>().topic->topicId(), "4");
     user.back();
+    for (const char* missing : {"", "0"}) {
+        center.headImageCommand.execute(QString(missing));
+        center.headImageCommand.execute(std::make_shared<User>());
+        center.messageTopicCommand.execute(topicWithId(missing));
+        user.settle();
+        EXPECT_EQ(window.visibleViewController(), lower) << "who has gone has no page";
+    }
     center.bookingSeeCommand.execute("3");
     EXPECT_THAT(loginsWanted.values, ElementsAre(lower.get()));
 }
