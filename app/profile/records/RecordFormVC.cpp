@@ -21,6 +21,15 @@ QString ifDate(const QString& text) {
     return parseDate(text, DateFormat).isValid() ? text : QString();
 }
 
+/// The new record may have been added, and a second try would add it again. The list behind the form shows the profile.
+void reportLostAnswer(const Error& error) {
+    if (!error.hasUnknownOutcome())
+        return;
+    reportChange("保存", "已有的经历")(error);
+    if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
+        user->userInfo().start();
+}
+
 } // namespace
 
 RecordFormVC::RecordFormVC(Description description, Values initial)
@@ -94,7 +103,7 @@ RecordFormVC::Values RecordFormVC::values() const {
 void RecordFormVC::finish(const Signal<Unit>& change) {
     // Nobody would be told that the service refuses it for want of a login.
     if (requireLogin(*this))
-        submit(change, [this] { popSelf(); });
+        submit(_description.isNew ? change.onError(&reportLostAnswer) : change, [this] { popSelf(); });
 }
 
 } // namespace mirovo

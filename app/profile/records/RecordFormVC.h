@@ -5,7 +5,7 @@
 namespace mirovo {
 
 /// The form of an education or a work record: two texts, for an education a degree, and the period. The service's
-/// refusals are not shown; the form then stays as it is.
+/// refusals are not shown; the form then stays as it is. Only of a new record whose answer got lost is the user told.
 class RecordFormVC : public ViewController {
 protected:
     struct Description {

@@ -3,6 +3,7 @@
 #include "app/base/Combine.h"
 #include "app/data/Topic.h"
 #include "app/ui/containers/NavigationController.h"
+#include "app/ui/overlays/Alert.h"
 #include "app/ui/screens/Window.h"
 
 namespace mirovo {
@@ -39,6 +40,16 @@ void refreshAfterRefusal(const Error& error) {
 void refreshAfterFailedChange(const Error& error) {
     if (error.isRefusal() || error.hasUnknownOutcome())
         ModelCenter::sharedCenter().refreshList.execute();
+}
+
+Handler<Error> reportChange(const QString& deed, const QString& whereToLook) {
+    return [deed, whereToLook](const Error& error) {
+        if (error.hasUnknownOutcome())
+            Alert::show(deed + "结果未知", error.displayText() + "，请先查看" + whereToLook, "好的");
+        else
+            Alert::show(deed + "失败", error, "确认");
+        refreshAfterFailedChange(error);
+    };
 }
 
 Signal<Unit> loginChanges() {

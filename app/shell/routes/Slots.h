@@ -35,6 +35,10 @@ bool isLoginUser(const QString& userId);
 void refreshAfterRefusal(const Error& error);
 /// The same for a change, which may have been made though the answer got lost.
 void refreshAfterFailedChange(const Error& error);
+/// For a change whose second try would do something else, or the same once more. It shows a failure as
+/// `Alert::reporter` does, but where the outcome is unknown, that and where to look first. The list in front loads anew
+/// as with `refreshAfterFailedChange`. The `deed` begins both titles: "取消" makes "取消失败" and "取消结果未知".
+Handler<Error> reportChange(const QString& deed, const QString& whereToLook);
 /// For a page that shows each user something else: a login, its end, and the moment at which it has merely expired.
 Signal<Unit> loginChanges();
 /// For a screen with a user's own data: after an expired login the same user goes on with it, but when somebody else

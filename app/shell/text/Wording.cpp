@@ -1,6 +1,7 @@
 #include "app/shell/text/Wording.h"
 
 #include "app/data/Topic.h"
+#include "app/shell/text/DateUtil.h"
 
 namespace mirovo {
 
@@ -27,6 +28,11 @@ QString listedTitle(const Topic& topic) {
 QString joinPresent(QStringList parts, const QString& separator) {
     parts.removeAll(QString());
     return parts.join(separator);
+}
+
+QString questionAbout(const QString& question, const QString& title, const QDateTime& start, const QString& guest) {
+    const QString time = DateUtil::stringWithDate(start, "MM-dd HH:mm");
+    return joinPresent({question, joinPresent({time, guest}, " · "), title}, "\n");
 }
 
 QString notNull(const QString& text) {

@@ -78,7 +78,7 @@ private:
             popSelf();
             Alert::show("预约已发出", "Tavren接受后，会在“我的消息”里通知您支付", "好的");
         };
-        submit(asking.onError(Alert::reporter("预约失败")), confirm, Cover::Page);
+        submit(asking.onError(reportChange("预约", "我的Mirovo")), confirm, Cover::Page);
     }
 
     Outlet<ChoiceRow> _topicRow{this, "topicRow"};

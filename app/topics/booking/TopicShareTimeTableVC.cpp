@@ -46,7 +46,8 @@ void TopicShareTimeTableVC::save() {
         _schedule
             ? _schedule->editScheduleWithQty(places, start, _termsView->minutes(), _termsView->price())
             : Schedule::shareScheduleWithTopicId(_topicId, places, start, _termsView->minutes(), _termsView->price());
-    submit(saving.onError(Alert::reporter("保存失败")), [this] {
+    const auto report = _schedule ? Alert::reporter("保存失败") : reportChange("保存", "话题的可约时间");
+    submit(saving.onError(report), [this] {
         // For the topic's page or a list, if the user has gone back to it meanwhile.
         ModelCenter::sharedCenter().refreshList.execute();
         popSelf();

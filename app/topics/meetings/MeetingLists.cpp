@@ -5,6 +5,7 @@
 #include "app/shell/bases/PagedListVC.h"
 #include "app/shell/routes/Purchases.h"
 #include "app/shell/routes/Slots.h"
+#include "app/shell/text/Wording.h"
 
 namespace mirovo {
 
@@ -95,8 +96,7 @@ private:
             enterRoom(*this, meeting->orderId(), meeting->timeId(), asksFirst ? meeting->time() : QDateTime());
         });
         for (CommandSlot<Ref<Purchase>>* slot : {&_center.cancelTopic, &_center.refreshHost})
-            fillWhileShown(*this, *slot,
-                           [this](const Ref<Purchase>& meeting) { withdraw(meeting->purchaseTopicId()); });
+            fillWhileShown(*this, *slot, [this](const Ref<Purchase>& meeting) { withdraw(*meeting); });
 
         _center.followLoginUser().skip(1).subscribe(bag(), [this] { clear(); });
         // A load hides the red dots, so a list that nobody sees waits for its return.
@@ -113,9 +113,12 @@ private:
         return meeting.state() == MeetingState::Running && meeting.time() <= now && !isLongOver;
     }
 
-    void withdraw(const QString& topicId) {
-        Alert::confirm("不合适", "取消这次预约，确定吗？", "再想想", "确定").subscribe(bag(), [this, topicId] {
-            submit(Topic::notSuitable(topicId).onError(Alert::reporter("取消失败")).onError(&refreshAfterFailedChange),
+    void withdraw(const Purchase& meeting) {
+        // The service is told only the topic.
+        const QString question = questionAbout("确定取消该话题未支付的预约吗？", meeting.title(), meeting.time());
+        const QString topicId = meeting.purchaseTopicId();
+        Alert::confirm("不合适", question, "再想想", "确定").subscribe(bag(), [this, topicId] {
+            submit(Topic::notSuitable(topicId).onError(reportChange("取消", "我的Mirovo")),
                    [this] { _center.refreshList.execute(); });
         });
     }

@@ -4,6 +4,7 @@
 #include "app/shell/routes/Slots.h"
 #include "app/shell/rows/ItemCell.h"
 #include "app/shell/text/DateUtil.h"
+#include "app/shell/text/Wording.h"
 #include "app/shell/topics/MeetingFactsView.h"
 
 namespace mirovo {
@@ -123,8 +124,11 @@ private:
 
     // The row may show another message by the time of the answer.
     void askToRefuse() {
-        Alert::confirm("拒绝预约", "拒绝后不能恢复，确定要拒绝吗？", "再想想", "确定")
-            .subscribe(window(), [message = item()] { answer(message, false); });
+        const QString question = questionAbout("拒绝后不能恢复，确定要拒绝吗？", content().topicTitile(),
+                                               content().expectTime(), content().name());
+        Alert::confirm("拒绝预约", question, "再想想", "确定").subscribe(window(), [message = item()] {
+            answer(message, false);
+        });
     }
 
     static void answer(const Ref<Message>& message, bool agree) {
@@ -138,7 +142,7 @@ private:
                 ModelCenter::sharedCenter().refreshList.execute();
         };
         const auto answering = Topic::agreeBookTopicWithMessageId(message->messageId(), agree);
-        list->submit(answering.onError(Alert::reporter("操作失败")).onError(&refreshAfterFailedChange), answered);
+        list->submit(answering.onError(reportChange("操作", "我的消息")), answered);
     }
 
     ModelCenter& _center = ModelCenter::sharedCenter();

@@ -2,6 +2,7 @@
 #include "app/shell/bases/SegmentedController.h"
 #include "app/shell/routes/Purchases.h"
 #include "app/shell/routes/Slots.h"
+#include "app/shell/text/Wording.h"
 #include "app/trade/orders/OrderRow.h"
 #include "app/trade/orders/PublishOpinionVC.h"
 
@@ -31,7 +32,7 @@ private:
     }
 
     Row cellObjectWithObject(const Ref<Order>& order) override {
-        return NINibCellObject::objectWithNib("OrderCell", OrderRow{order, _tab});
+        return NINibCellObject::objectWithNib("OrderCell", OrderRow{order, _tab}, order->orderId());
     }
 
     void act(const Ref<Order>& order) {
@@ -40,7 +41,7 @@ private:
             return enterRoom(*this, order->orderId(), order->scheduleId(),
                              _tab.asHost ? order->scheduleTime() : QDateTime());
         case OrderRow::Action::Cancel:
-            return cancel(order->orderId());
+            return cancel(*order);
         case OrderRow::Action::Evaluate:
         case OrderRow::Action::EvaluateAgain:
             return push(loadFromNibFile<PublishOpinionVC>(order));
@@ -49,14 +50,13 @@ private:
         }
     }
 
-    void cancel(const QString& orderId) {
-        Alert::confirm("取消订单", "款项会原路退回，确定要取消吗？", "再想想", "确定")
-            .subscribe(bag(), [this, orderId] {
-                submit(Order::cancelOrderWithId(orderId)
-                           .onError(Alert::reporter("取消失败"))
-                           .onError(&refreshAfterFailedChange),
-                       [] { ModelCenter::sharedCenter().refreshList.execute(); });
-            });
+    void cancel(const Order& order) {
+        const QString question = questionAbout("款项会原路退回，确定要取消吗？", order.topicTitle(),
+                                               order.scheduleTime(), _tab.asHost ? order.buyerName() : QString());
+        Alert::confirm("取消订单", question, "再想想", "确定").subscribe(bag(), [this, orderId = order.orderId()] {
+            submit(Order::cancelOrderWithId(orderId).onError(reportChange("取消", "已取消的订单")),
+                   [] { ModelCenter::sharedCenter().refreshList.execute(); });
+        });
     }
 
     OrderTab _tab;

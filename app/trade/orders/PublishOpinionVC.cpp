@@ -43,7 +43,7 @@ void PublishOpinionVC::publish() {
         popSelf();
         HUDUtil::showTextView(nullptr, "评价成功");
     };
-    submit(publishing.onError(Alert::reporter("评价失败")), leave, Cover::Page);
+    submit(publishing.onError(reportChange("评价", "我的评价")), leave, Cover::Page);
 }
 
 } // namespace mirovo

@@ -338,6 +338,21 @@ TEST_F(Profile, ARecordThatIsSavedWithoutBeingSentBackIsInTheList) {
     EXPECT_EQ(lastForm("api/job/delete")["id"], "77");
 }
 
+TEST_F(Profile, ANewRecordWhoseAnswerGotLostIsLookedForBeforeItIsSentAgain) {
+    openMine("tipView");
+    user.tap("工作经历");
+    beginRecord();
+    user.tap("至今");
+    service.misbehave("api/job/create", Fault{.cuts = true}.once());
+    user.tap("保存");
+    EXPECT_EQ(alert(), "保存结果未知/请求任务超时，请先查看已有的经历");
+    user.answer("好的");
+    EXPECT_EQ(user.text("placeField"), "远山");
+    user.back();
+    user.answer("离开");
+    EXPECT_TRUE(user.sees("2016-12-30－至今,编辑"));
+}
+
 TEST_F(Profile, AChangeThatIsSavedWithoutBeingSentBackShows) {
     openMine("avatarBtn");
     for (const auto& [answer, city] : {std::pair(QJsonObject(), "成都"), {{{"user_id", Guest.id}}, "绵阳"}}) {

@@ -1,6 +1,7 @@
 #include "app/base/MainQueue.h"
 #include "app/shell/text/DateUtil.h"
 #include "app/shell/text/StringUtil.h"
+#include "app/shell/text/Wording.h"
 #include "tests/app/support/Await.h"
 
 namespace mirovo {
@@ -28,6 +29,14 @@ TEST(DateTexts, DaysAndDurations) {
         EXPECT_EQ(DateUtil::stringWithMinutes(minutes), text);
     for (const auto& [seconds, text] : {std::pair(0, "00:00:00"), {3725, "01:02:05"}, {360000, "100:00:00"}})
         EXPECT_EQ(DateUtil::stringWithSeconds(seconds), text);
+}
+
+TEST(Questions, NameOnlyWhatIsKnownOfAMeeting) {
+    const QDateTime start({2024, 3, 3}, {8, 5});
+    EXPECT_EQ(questionAbout("取消吗？", "转行", start, "咖啡"), "取消吗？\n03-03 08:05 · 咖啡\n转行");
+    EXPECT_EQ(questionAbout("取消吗？", "转行", start), "取消吗？\n03-03 08:05\n转行");
+    EXPECT_EQ(questionAbout("取消吗？", {}, {}, "咖啡"), "取消吗？\n咖啡");
+    EXPECT_EQ(questionAbout("取消吗？", {}, {}), "取消吗？");
 }
 
 TEST(PhoneTexts, OnlyAWholeNumberIsShownAndThenMasked) {
