@@ -101,6 +101,8 @@ protected:
     /// Subscriptions and timers that end with the visit.
     DisposeBag& visitBag() const;
     bool isHost(const QString& userId) const;
+    /// To the room socket's server.
+    bool isConnected() const { return _socketManager.socketStatus() == XKSocketManager::Status::Connected; }
 
     Echo sayToAll(RoomAction action, qint64 content = 0);
     /// To somebody who is not on the socket nothing is sent, and the signal completes without a value.

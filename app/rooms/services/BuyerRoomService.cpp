@@ -17,6 +17,10 @@ constexpr qint64 FreshTickSeconds = 2;
 constexpr qint64 LongestElsewhereSeconds = 30;
 /// After their login to the socket, a host says by then that the clock runs or that the meeting is paused.
 constexpr auto LongestReturn = 3s;
+/// Whoever has been on the room socket for so many seconds has heard the clock, if it runs.
+constexpr qint64 LongestSilence = 10;
+/// After a longer one the app was frozen, and has yet to hear the clock.
+constexpr auto LongestGap = 10s;
 
 } // namespace
 
@@ -39,7 +43,10 @@ void BuyerRoomService::prepareRoom() {
     _due = 0;
     startTimeForOffline();
     BaseRoomService::prepareRoom();
-    onSocketIsBackSig.subscribe(visitBag(), [this] { checkOrderState(); });
+    onSocketIsBackSig.subscribe(visitBag(), [this] {
+        _onlineDuration = 0;
+        checkOrderState();
+    });
     const auto isOfHost = [this](const Ref<RoomMember>& member) { return isHost(member->userId); };
     merge(onMemberDidJoinSig, onMemberDidLeaveSig).filter(isOfHost).subscribe(visitBag(), [this] {
         // In each visit the host knows only what is said from then on.
@@ -106,6 +113,7 @@ void BuyerRoomService::onUpdateDuration(qint64 seconds) {
     state = RoomState::Serving;
     serviceDuration = seconds;
     _offlineDuration = 0;
+    _orderCheck.dispose();
     pauseDuration = 0;
     expectTick();
     onClock(true);
@@ -226,11 +234,15 @@ void BuyerRoomService::onEnd(RoomAction action) {
 
 void BuyerRoomService::startTimeForOffline() {
     _offlineDuration = _elsewhereDuration = 0;
+    _onlineDuration = LongestSilence;
     onOfflineSig.subscribe(visitBag(), [this] { checkOrderState(); });
-    timerSignal().subscribe(visitBag(), [this] {
+    timerSignal(LongestGap).subscribe(visitBag(), [this] {
         ++_offlineDuration;
         logRoom("卖家socket掉线累计时长 %1", QString::number(_offlineDuration));
         checkThatHostIsHere();
+        _onlineDuration = isConnected() ? _onlineDuration + 1 : 0;
+        if (_onlineDuration == LongestSilence && _offlineDuration >= LongestSilence)
+            checkOrderState();
         if (_offlineDuration % 60 == 0)
             onOfflineSig.send(_offlineDuration);
     });
@@ -241,11 +253,21 @@ void BuyerRoomService::checkOrderState() {
     if (!ModelCenter::sharedCenter().loginUser() || !_orderCheck.isDisposed())
         return;
     _orderCheck = duringVisit(Order::getOrderStateWithId(orderId())).listen([this](const QJsonValue& order) {
-        if (numberOf(order["status"]).toBool())
+        if (numberOf(order["status"]).toBool() && !mayGoOn())
             onEnd(RoomAction::Stop);
         else
             checkPause();
     });
+}
+
+// The service may go by the booked end, but a meeting that began late or was paused goes on. We would hear its clock,
+// unless that is paused, or our socket or the host's is down.
+bool BuyerRoomService::mayGoOn() const {
+    if (isConnected() && _onlineDuration < LongestSilence)
+        return true;
+    const bool isPaused = state() == RoomState::Paused && pauseDuration() < Schedule::LongestPause;
+    const bool isCutOff = !isConnected() || (state() == RoomState::Serving && !host()->isOnSocket());
+    return host()->confInfo && (isPaused || isCutOff);
 }
 
 // A host whose app has died can't say that the pause has lasted too long, nor come back after it. One of another make

@@ -46,6 +46,8 @@ private:
     void onServicePause();
     void onCreateRoom();
     void checkOrderState();
+    /// Though the service calls the meeting over.
+    bool mayGoOn() const;
     void checkPause();
     /// From then on only the host's word of the end itself counts.
     void onEnd(RoomAction action);
@@ -65,6 +67,8 @@ private:
     bool _isClockRunning = false;
     Disposable _hostsFirstWord;
     qint64 _offlineDuration = 0;
+    /// Seconds for which we have been on the room socket without a break.
+    qint64 _onlineDuration = 0;
     /// Seconds in which the host's clock ran while the host was not in our conference.
     qint64 _elsewhereDuration = 0;
     Disposable _orderCheck;
