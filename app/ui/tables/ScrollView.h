@@ -43,7 +43,7 @@ protected:
     virtual bool isEmpty() const { return false; }
 
     /// Places everything, and comes back from beyond the ends.
-    void contentChanged();
+    virtual void contentChanged();
     bool event(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 

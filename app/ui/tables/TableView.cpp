@@ -66,7 +66,12 @@ void TableView::readItems() {
         takeOut(_items[--_end]);
     _first = _end = _rowCount = 0;
 
+    _seenHeight = contentHeight();
     const std::vector<Item> before = std::exchange(_items, {});
+    _seen.assign(before.begin() + first, before.begin() + (isVisible() ? end : first));
+    for (Item& item : _seen)
+        item.top += rowsTop() - qRound(contentOffset());
+    _kept = -1;
     const int sections = _dataSource ? _dataSource->numberOfSections() : 0;
     for (int section = 0; section < sections; ++section) {
         addItem(Item::Header, {section}, _delegate->heightForHeaderInSection(section), before);
@@ -82,31 +87,88 @@ void TableView::readItems() {
         addItem(Item::Footer, {section}, std::max(0.0, _delegate->heightForFooterInSection(section)), before);
         _rowCount += rows;
     }
-    keepPlace(std::span(before).subspan(first, end - first), first);
+    keepPlace(before, first, end);
     showEmptyView();
 }
 
-void TableView::keepPlace(std::span<const Item> inSight, std::size_t first) {
-    const bool isAtBeginning = contentOffset() - rowsTop() < theme::RowHeight;
-    const auto top = std::ranges::find_if(inSight, [](const Item& item) { return !item.id.isEmpty(); });
-    if (top == inSight.end())
+void TableView::keepPlace(const std::vector<Item>& before, int first, int end) {
+    if (contentOffset() - rowsTop() < theme::RowHeight)
         return;
-    const auto place = std::ptrdiff_t(first) + (top - inSight.begin());
-    // The nearest, since a service may give several records the same id.
-    const auto distance = [&](const Item& item) {
-        return std::pair(item.id != top->id, std::abs(&item - _items.data() - place));
+    /// Rows that still stand together, by the old and the new place of the first.
+    struct Group {
+        int was;
+        int is;
+        int size = 0;
     };
-    auto now = std::ranges::min_element(_items, {}, distance);
-    if (isAtBeginning || now == _items.end() || now->id != top->id) {
-        now = _items.begin() + std::min(place, std::ssize(_items));
-    } else {
-        _shift += now->top - top->top;
-        setHeight(int(now - _items.begin()), top->height);
+    std::vector<Group> groups;
+    for (int was = first, shift = 0; was < end; ++was) {
+        if (before[was].id.isEmpty())
+            continue;
+        // A service may give several records the same id. Then it is the one that has moved as far as the row before,
+        // or else the nearest.
+        const auto now = std::ranges::min_element(_items, {}, [&](const Item& item) {
+            const int moved = int(&item - _items.data()) - was;
+            return std::tuple(item.id != before[was].id, moved != shift, std::abs(moved));
+        });
+        if (now == _items.end() || now->id != before[was].id)
+            continue;
+        const int is = int(now - _items.begin());
+        shift = is - was;
+        // Rows still stand together when others have gone from between them, but not when others have come.
+        auto own = std::ranges::find_if(
+            groups, [&](const Group& group) { return is > group.is && is - group.is <= was - group.was; });
+        if (own == groups.end())
+            own = groups.insert(own, {was, is});
+        ++own->size;
     }
+    const auto largest = std::ranges::max_element(
+        groups, {}, [](const Group& group) { return std::pair(group.size, -std::abs(group.is - group.was)); });
+    if (largest == groups.end())
+        return;
+    _kept = largest->is;
+    _shift += _items[_kept].top - before[largest->was].top;
+    if (_items[_kept].sizesItself)
+        setHeight(_kept, before[largest->was].height);
+}
 
-    const auto [was, is] = std::ranges::mismatch(top, inSight.end(), now, _items.end(), {}, &Item::id, &Item::id);
-    if (was != inSight.end() && is != _items.end())
-        _restEnd = MainQueue::steadyNow() + restAfterTap(std::exchange(_removalSince, {}));
+void TableView::contentChanged() {
+    ScrollView::contentChanged();
+    if (const std::vector<Item> seen = std::exchange(_seen, {}); !seen.empty())
+        restWhatHasMoved(seen);
+}
+
+void TableView::restWhatHasMoved(const std::vector<Item>& seen) {
+    const auto isKnown = [](const Item& item) { return !item.id.isEmpty(); };
+    // Where nothing is, as in a form, the rows change because the user has changed them.
+    if (std::ranges::none_of(seen, isKnown) && std::ranges::none_of(_items, isKnown))
+        return;
+    const MainQueue::Duration now = MainQueue::steadyNow();
+    const MainQueue::Duration rest = restAfterTap(std::exchange(_removalSince, {}));
+    // Others may soon take the place of the rows, or are still coming back from beyond the end.
+    if (isEmpty() || (contentHeight() < _seenHeight && contentOffset() > maxContentOffset()))
+        return ignoreNextTaps(*this, rest);
+
+    const auto whatStoodAt = [&](const QRect& place) {
+        return std::ranges::find_if(
+            seen, [&](const Item& each) { return each.top <= place.bottom() && place.top() < each.top + each.height; });
+    };
+    for (int index = _first; index < _end; ++index) {
+        Item& item = _items[index];
+        if (!item.view)
+            continue;
+        const QRect place = item.view->geometry();
+        const auto before = whatStoodAt(place);
+        if (before == seen.end())
+            continue;
+        const bool stays = before->top == place.top() && before->height == place.height() &&
+                           before->kind == item.kind && before->path.section == item.path.section &&
+                           before->id == item.id;
+        item.restEnd = stays ? before->restEnd : now + rest;
+        if (item.restEnd > now)
+            ignoreNextTaps(*item.view, item.restEnd - now);
+    }
+    if (_headerView && whatStoodAt(_headerView->geometry()) != seen.end())
+        ignoreNextTaps(*_headerView, rest);
 }
 
 void TableView::expectRemoval() {

@@ -6,8 +6,6 @@
 
 #include <QPointer>
 
-#include <span>
-
 namespace mirovo {
 
 /// Sections of rows that hold live controls and may size themselves. Only what is in sight has a widget, and a row is
@@ -19,9 +17,8 @@ public:
     /// Neither is owned. Setting one has the table reload before it next shows.
     void setDataSource(TableViewDataSource* dataSource);
     void setDelegate(TableViewDelegate* delegate);
-    /// Where the data source tells what its rows are about, the row at the top stays where the reader has it, unless
-    /// that is the list's beginning. When others have come under the user's finger, the rows take no taps for a
-    /// while.
+    /// Where the data source tells what its rows are about, those in sight stay where the reader has them, unless that
+    /// is the list's beginning. Whatever comes to stand where something else stood takes no taps for a while.
     void reloadData();
     /// The same for rows that the data source has only added at the end: a finger may go on pressing one of those
     /// before them. After a change of the data source there is no difference.
@@ -75,6 +72,7 @@ public:
 protected:
     void measureContent() override;
     int placeContent() override;
+    void contentChanged() override;
     int contentHeight() const override { return rowsTop() + std::max(rowsHeight() + _footerHeight, _emptyHeight); }
     bool isEmpty() const override { return _rowCount == 0; }
 
@@ -95,11 +93,14 @@ private:
         int top = 0;
         QPointer<QWidget> view = {};
         bool ownsView = false;
+        /// The steady time until which it takes no taps.
+        MainQueue::Duration restEnd = {};
     };
 
     void readItems();
     void addItem(Item::Kind kind, IndexPath path, double height, const std::vector<Item>& before);
-    void keepPlace(std::span<const Item> inSight, std::size_t first);
+    void keepPlace(const std::vector<Item>& before, int first, int end);
+    void restWhatHasMoved(const std::vector<Item>& seen);
     void showEmptyView();
     void replace(QPointer<QWidget>& slot, QWidget* view);
     void setNeedsReload();
@@ -132,11 +133,15 @@ private:
     /// A reload that a cell or the delegate asks for meanwhile waits for the next turn.
     bool _arranging = false;
     bool _keepsTouch = false;
-    /// How far the last reload has moved down what the reader had before them.
+    /// The row by which the last reload has kept the reader's place, until that is laid out; -1 for none.
+    int _kept = -1;
+    /// How far that reload has moved the row down.
     int _shift = 0;
-    /// The steady time until which the rows that come into sight take no taps.
-    MainQueue::Duration _restEnd{};
-    /// The steady time at which the user tapped for the first removal that doesn't show yet.
+    /// What was in sight before the reload that is being laid out, with its `top` from that of the table.
+    std::vector<Item> _seen;
+    /// The content's height at that time.
+    int _seenHeight = 0;
+    /// The steady time at which the user first tapped for a removal since the last reload.
     MainQueue::Duration _removalSince{};
     std::optional<IndexPath> _selected;
     CellPool _pool{*this};

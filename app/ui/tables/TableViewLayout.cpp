@@ -31,7 +31,8 @@ int TableView::placeContent() {
     // A row that comes in above those on show and turns out higher than guessed must not push them down.
     int correction = std::exchange(_shift, 0);
     int offset = qRound(contentOffset()) + correction;
-    const int anchor = _first < _end && offset > 0 ? _first : -1;
+    const int inSight = _first < _end ? _first : std::exchange(_kept, -1);
+    const int anchor = offset > 0 ? inSight : -1;
     for (int moved = 1; moved != 0; correction += moved, offset += moved) {
         const int before = anchor < 0 ? 0 : _items[anchor].top;
         fillViewport(offset - rowsTop());
@@ -94,8 +95,6 @@ void TableView::bringIn(int index) {
             item.view->setParent(this);
         item.view->resize(width(), item.height);
         item.view->show();
-        if (const MainQueue::Duration rest = _restEnd - MainQueue::steadyNow(); rest > 0ms)
-            ignoreNextTaps(*item.view, rest);
     }
     measure(index);
 }

@@ -32,16 +32,19 @@ public:
     int numberOfRowsInSection(int) const override { return count; }
     TableViewCell* cellForRow(TableView& table, IndexPath path) override {
         auto& cell = table.dequeueCell<NoteCell>("NoteCell");
-        const int note = first + path.row;
+        const int note = noteIn(path.row);
         cell.label->setText(QString::number(note) + QString("\n…").repeated(note % 3));
         cell.button->tapped().subscribe(cell.reuseBag(), [this, note] { followed.push_back(note); });
         return &cell;
     }
     void didSelectRow(IndexPath path) override { selected.push_back(path.row); }
+    int noteIn(int row) const { return order.empty() ? first + row : order[row]; }
 
     TableView* table = new TableView;
     int first = 0;
     int count = 1000;
+    /// In place of those that follow on the first.
+    std::vector<int> order;
     std::vector<int> followed;
     std::vector<int> selected;
 
@@ -183,19 +186,32 @@ TEST_F(Tables, ATapActsOnNoRowThatHasTakenTheOldOnesPlace) {
     EXPECT_THAT(notes->selected, ElementsAre(0));
 }
 
-/// Notes that a table knows again, though some that are far apart have the same id.
+/// Notes that a table knows again, though some that are far apart have the same id, and those from 1000 on have none.
 class KnownNotes : public Notes {
-    QString idOfRow(IndexPath path) const override { return QString::number((first + path.row) % 400); }
+    QString idOfRow(IndexPath path) const override {
+        const int note = noteIn(path.row);
+        return note < 1000 ? QString::number(note % 400) : QString();
+    }
+
+public:
+    void reload(const std::vector<int>& notes) {
+        order = notes;
+        count = int(order.size());
+        table->reloadData();
+    }
+    std::vector<std::pair<QString, int>> places() const {
+        std::vector<std::pair<QString, int>> result;
+        for (const TableViewCell* cell : table->visibleCells())
+            result.emplace_back(static_cast<const NoteCell*>(cell)->label->text(), cell->y());
+        return result;
+    }
 };
 
 TEST_F(Tables, TheRowsThatTheReaderHasInSightStayThereWhateverIsAddedAboveThem) {
     const auto known = show<KnownNotes>();
     const auto places = [&] {
         user.settle();
-        std::vector<std::pair<QString, int>> result;
-        for (const TableViewCell* cell : known->table->visibleCells())
-            result.emplace_back(static_cast<const NoteCell*>(cell)->label->text(), cell->y());
-        return result;
+        return known->places();
     };
     known->table->scrollToRow({0, 500});
     for (const int added : {1, 2, 100, -50}) {
@@ -221,18 +237,148 @@ TEST_F(Tables, TheRowsThatTheReaderHasInSightStayThereWhateverIsAddedAboveThem) 
 
 TEST_F(Tables, ARowThatAShorterListBringsInFromAboveTakesNoTapThatWasOnItsWay) {
     const auto known = show<KnownNotes>();
-    known->count = 30;
-    known->table->reloadData();
+    for (const auto& [first, isPulled] : {std::pair(0, false), {100, false}, {0, true}}) {
+        SCOPED_TRACE(testing::Message() << first << ' ' << isPulled);
+        known->first = 0;
+        known->count = 30;
+        known->table->reloadData();
+        user.wait(ReactionTime);
+        user.scrollToEnd();
+        if (isPulled) {
+            known->table->beginDrag({0, -1});
+            known->table->dragBy({0, -50});
+        }
+        known->first = first;
+        known->count = 27;
+        known->table->reloadData();
+        if (isPulled)
+            known->table->endDrag({});
+        known->followed.clear();
+        const QPoint finger(known->table->width() - 30, 70);
+        user.tapAt(finger);
+        EXPECT_THAT(known->followed, IsEmpty());
+        user.wait(ReactionTime);
+        user.tapAt(finger);
+        EXPECT_EQ(known->followed.size(), 1U);
+    }
+}
+
+TEST_F(Tables, AHeaderThatAShorterListBringsInFromAboveTakesNoTapThatWasOnItsWay) {
+    const auto known = show<KnownNotes>();
+    auto* header = new Button("分类");
+    header->setFixedHeight(300);
+    int taps = 0;
+    header->tapped().subscribe(header, [&taps] { ++taps; });
+    known->table->setTableHeaderView(header);
+    known->reload({1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     user.scrollToEnd();
-    known->first = 100;
-    known->count = 27;
-    known->table->reloadData();
-    const QPoint finger(known->table->width() - 30, 70);
-    user.tapAt(finger);
-    EXPECT_THAT(known->followed, IsEmpty());
+    known->reload({1, 2});
+    user.tap("分类");
+    EXPECT_EQ(taps, 0);
     user.wait(ReactionTime);
-    user.tapAt(finger);
-    EXPECT_EQ(known->followed.size(), 1U);
+    user.tap("分类");
+    known->reload({2, 1});
+    user.tap("分类");
+    EXPECT_EQ(taps, 2);
+}
+
+/// With a button in the section's header.
+class NotesWithHeader : public KnownNotes {
+public:
+    int added = 0;
+
+private:
+    QWidget* viewForHeaderInSection(int) override {
+        auto* button = new Button("添加");
+        button->tapped().subscribe(button, [this] { ++added; });
+        return button;
+    }
+};
+
+TEST_F(Tables, OnlyWhatStandsWhereSomethingElseStoodTakesNoTapsForAWhile) {
+    using NoteList = std::vector<int>;
+    struct Change {
+        std::vector<NoteList> lists;
+        /// By taps where the buttons of the first list were.
+        NoteList followedAtOnce;
+        bool headerTakesTap = true;
+    };
+    const auto known = show<NotesWithHeader>();
+    for (const Change& change : std::initializer_list<Change>{
+             {{{1, 2, 3, 4}, {1, 2, 3, 4}}, {1, 2, 3, 4}},
+             {{{1, 2, 3, 4}, {1, 2, 3, 4, 5}}, {1, 2, 3, 4}},
+             {{{1, 2, 3, 4}, {1, 2, 9, 3, 4}}, {1, 2}},
+             {{{1, 2, 3, 4}, {1, 2, 9, 3, 4}, {1, 2, 9, 3, 4}}, {1, 2}},
+             {{{1, 2, 3, 4}, {1, 3, 4}}, {1}},
+             // The same, with fewer lines.
+             {{{1, 2, 3, 4}, {1, 402, 3, 4}}, {1}},
+             {{{1, 1002, 1005}, {1, 1002, 1005}}, {1, 1002, 1005}},
+             {{{1002, 1005, 1008}, {1, 1002, 1005, 1008}}, {}},
+             {{{1, 2, 3}, {}, {4, 5, 6}}, {}, false},
+         }) {
+        SCOPED_TRACE(testing::PrintToString(change.lists));
+        known->reload(change.lists.front());
+        user.wait(ReactionTime);
+        std::vector<QPoint> fingers;
+        for (const TableViewCell* cell : known->table->visibleCells()) {
+            const QWidget& button = *static_cast<const NoteCell*>(cell)->button;
+            fingers.push_back(button.mapTo(&window, button.rect().center()));
+        }
+        for (std::size_t next = 1; next < change.lists.size(); ++next)
+            known->reload(change.lists[next]);
+        known->followed.clear();
+        known->added = 0;
+        for (const QPoint& finger : fingers)
+            user.tapAt(finger);
+        EXPECT_EQ(known->followed, change.followedAtOnce);
+        user.tap("添加");
+        EXPECT_EQ(known->added, change.headerTakesTap);
+
+        known->followed.clear();
+        user.wait(ReactionTime);
+        user.tapAt(fingers.front());
+        EXPECT_THAT(known->followed, ElementsAre(change.lists.back().front()));
+    }
+}
+
+TEST_F(Tables, TheReaderStaysWithMostOfTheRowsInSightWhenAnotherHasMoved) {
+    constexpr int Top = 50;
+    const auto listWith = [](int moved, int place, int added) {
+        std::vector<int> notes(100);
+        std::iota(notes.begin(), notes.end(), 0);
+        notes.erase(notes.begin() + moved);
+        if (place >= 0)
+            notes.insert(notes.begin() + place, moved);
+        for (int note = 0; note < added; ++note)
+            notes.insert(notes.begin(), 300 + note);
+        return notes;
+    };
+    struct Change {
+        int moved;
+        /// Without one, the row has gone.
+        int place;
+        int addedAbove;
+        int firstThatStays;
+        int rowsThatStay;
+    };
+    const auto known = show<KnownNotes>();
+    for (const Change& change : std::initializer_list<Change>{{Top, 0, 0, Top + 1, 8},
+                                                              {Top, 99, 0, Top + 1, 8},
+                                                              {Top, 0, 20, Top + 1, 8},
+                                                              {Top, -1, 0, Top + 1, 8},
+                                                              {Top, -1, 20, Top + 1, 8},
+                                                              {Top + 2, 0, 0, Top, 2},
+                                                              {Top + 2, -1, 20, Top, 2}}) {
+        SCOPED_TRACE(testing::Message() << change.moved << " to " << change.place << " below " << change.addedAbove);
+        known->reload(listWith(0, 0, 0));
+        known->table->scrollToRow({0, Top});
+        user.scrollBy(10);
+        const auto before = known->places();
+        known->reload(listWith(change.moved, change.place, change.addedAbove));
+        const auto first = before.begin() + (change.firstThatStays - Top);
+        const std::vector stays(first, first + change.rowsThatStay);
+        EXPECT_THAT(known->places(), testing::IsSupersetOf(stays));
+    }
 }
 
 } // namespace

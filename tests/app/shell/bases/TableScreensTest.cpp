@@ -401,6 +401,8 @@ TEST_F(TableScreens, ALoadingScreenBuildsSectionsOfSizedRowsFromEachValue) {
     EXPECT_TRUE(table.cellForRow({0, 0})->highlightsWhenTouched());
     EXPECT_FALSE(table.cellForRow({1, 0})->highlightsWhenTouched());
 
+    // The rows have moved.
+    user.wait(ReactionTime);
     user.tap("退出登录");
     user.tap("手机");
     EXPECT_THAT(screen->events, ElementsAre("logout", "selected 3", "selected 0"));
