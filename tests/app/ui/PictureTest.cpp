@@ -153,6 +153,58 @@ TEST_F(RemotePictures, AreCutBackWhileTheProgramRunsAndThoseInUseStay) {
     EXPECT_EQ(load(Fitting, 2 * Fitting - 1), Fitting);
     EXPECT_TRUE(isStored("3"));
     EXPECT_FALSE(isStored("4"));
+
+    const auto stored = [&] { return QDir(folder).entryList(QDir::Files).size(); };
+    ImageLoader smaller(folder, 2 * pngData(plain(Qt::red)).size());
+    EXPECT_GE(stored(), Fitting) << "the start waits for no cut";
+    support::valueOf(smaller.load(url("3")));
+    EXPECT_TRUE(support::runUntil([&] { return stored() == 2; }));
+    EXPECT_TRUE(isStored("3"));
+}
+
+TEST_F(RemotePictures, ThatWereFetchedAWeekAgoShowWhileTheyAreFetchedAnew) {
+    const support::TempDir temporary;
+    const QString folder = temporary.path().c_str();
+    std::optional<ImageLoader> loader(folder);
+    const auto restartAfter = [&](std::chrono::hours time) {
+        loader.emplace(folder);
+        for (const auto& file : std::filesystem::directory_iterator(temporary.path()))
+            last_write_time(file, std::filesystem::file_time_type::clock::now() - time);
+    };
+    const auto look = [&] {
+        std::vector<QColor> seen;
+        for (const QImage& image : support::await(loader->load(url("a"))).values)
+            seen.push_back(image.pixelColor(0, 0));
+        return seen;
+    };
+    using testing::ElementsAre;
+    constexpr auto Day = 24h;
+    serve(Qt::red);
+    look();
+    for (const auto age : {0 * Day, 6 * Day}) {
+        restartAfter(age);
+        EXPECT_THAT(look(), ElementsAre(QColor(Qt::red)));
+    }
+    EXPECT_EQ(server.requests.size(), 1u);
+
+    // The looks before make it no younger.
+    restartAfter(8 * Day);
+    serve(Qt::blue);
+    EXPECT_THAT(look(), ElementsAre(QColor(Qt::red), QColor(Qt::blue)));
+    loader.emplace(folder);
+    EXPECT_THAT(look(), ElementsAre(QColor(Qt::blue)));
+
+    // As after a start with a wrong date.
+    restartAfter(-8 * Day);
+    server.answer({}, "text/plain", 503);
+    for (int time = 0; time < 2; ++time)
+        EXPECT_THAT(look(), ElementsAre(QColor(Qt::blue)));
+    EXPECT_EQ(server.requests.size(), 3u) << "once is enough";
+
+    clock.advance(8 * Day);
+    serve(Qt::green);
+    EXPECT_THAT(look(), ElementsAre(QColor(Qt::blue), QColor(Qt::green)));
+    EXPECT_EQ(server.requests.size(), 4u);
 }
 
 TEST_F(RemotePictures, AFailureIsNotRememberedAndLocalFilesAreNotRead) {
