@@ -119,7 +119,8 @@ int ScrollView::placeContent() {
 
 void ScrollView::contentChanged() {
     place();
-    if (!_dragging && !_motion.isRunning() && clamped(_offset) != _offset)
+    // Rows that this brings into sight are measured only now, and may turn out lower than guessed.
+    while (!_dragging && !_motion.isRunning() && clamped(_offset) != _offset)
         moveTo(clamped(_offset));
 }
 

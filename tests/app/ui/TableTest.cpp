@@ -150,6 +150,14 @@ TEST_F(Tables, AListThatShrinksUnderTheUserComesBackIntoSight) {
     EXPECT_EQ(table.numberOfRows(), 1000);
     table.reloadData();
     EXPECT_THAT(user.texts(), ElementsAre("0", "关注"));
+
+    notes->count = 100;
+    table.reloadData();
+    user.scrollToEnd();
+    notes->first = 2;
+    notes->count = 20;
+    table.reloadData();
+    EXPECT_GE(table.visibleCells().back()->geometry().bottom() + 1, table.height()) << "with rows lower than before";
 }
 
 TEST_F(Tables, ATapActsOnNoRowThatHasTakenTheOldOnesPlace) {
