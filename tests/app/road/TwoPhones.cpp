@@ -49,7 +49,7 @@ void TwoPhones::guestSignsUp() {
     guest.tap("completeBtn");
 }
 
-void TwoPhones::guestFindsTheSlotAndPays(Phone& seller, const std::string& name, const std::string& topic) {
+void TwoPhones::guestFindsTheSlot(const std::string& name, const std::string& topic) {
     guest.tap("首页");
     guest.tap("icn_bar_search");
     guest.type("searchBar", name);
@@ -57,6 +57,10 @@ void TwoPhones::guestFindsTheSlotAndPays(Phone& seller, const std::string& name,
     guest.scrollTo(topic);
     guest.tap(topic);
     guest.tap("预约");
+}
+
+void TwoPhones::guestFindsTheSlotAndPays(Phone& seller, const std::string& name, const std::string& topic) {
+    guestFindsTheSlot(name, topic);
     EXPECT_EQ(guest.text("priceLabel"), "66.5元");
     guest.tap("立即支付");
     guest.answer("确认支付");

@@ -25,6 +25,8 @@ protected:
     void guestFindsTheSlotAndPays() { guestFindsTheSlotAndPays(host, "林知", Topic); }
     /// Ten minutes for one guest.
     void publishASlot(Phone& seller, const std::string& topic);
+    /// To the payment of the first slot of a host whose name begins like that.
+    void guestFindsTheSlot(const std::string& name, const std::string& topic);
     void guestFindsTheSlotAndPays(Phone& seller, const std::string& name, const std::string& topic);
     static void enterTheRoom(Phone& phone) { phone.enterTheRoom(); }
     void expectToSeeAndHearEachOther();
