@@ -21,8 +21,8 @@ enum class MapperError { InvalidData = 1, NilInput = 5 };
 template <class M>
 Result<Ref<M>> mapModel(const QJsonValue& json);
 
-/// New models from an array: nested arrays are flattened, other things than objects skipped, and the first element
-/// that fails is the failure of all. Nothing, null, an empty text and an empty object are the empty list.
+/// New models from a list: nested lists are flattened, other things than objects skipped, and the first element that
+/// fails is the failure of all. Nothing and null are the empty list.
 template <class M>
 Result<Refs<M>> mapModels(const QJsonValue& json);
 
@@ -34,6 +34,10 @@ Result<Ref<M>> mergeModel(const Ref<M>& model, const QJsonValue& json);
 QString textOf(const QJsonValue& json);
 Number numberOf(const QJsonValue& json);
 QStringList textsOf(const QJsonValue& json);
+
+/// An array, or what services write in place of one: `""` or `{}` when it is empty, and `{"1": …, "3": …}` when some of
+/// its elements were taken out. None for anything else. Read every list with this.
+std::optional<QJsonArray> listOf(const QJsonValue& json);
 
 struct Field {
     enum class Read { Value, Nothing, Mismatch };

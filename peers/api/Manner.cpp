@@ -54,10 +54,19 @@ private:
             return value.toVariant().toString();
         if (!value.isArray())
             return value;
-        QJsonArray list;
-        for (const QJsonValue element : value.toArray())
-            list.append(this->value(element));
-        return list.isEmpty() ? QJsonValue("") : list;
+        return this->list(value.toArray());
+    }
+
+    /// As after the first records were taken out, without numbering the others anew.
+    QJsonValue list(const QJsonArray& elements) const {
+        if (elements.isEmpty())
+            return "";
+        if (elements.size() == 1)
+            return QJsonArray{value(elements.first())};
+        QJsonObject numbered;
+        for (int number = 9; const QJsonValue element : elements)
+            numbered[QString::number(number++)] = value(element);
+        return numbered;
     }
 
     QJsonValue date(const QJsonValue& value) const {

@@ -25,7 +25,7 @@ QString idsIn(const QJsonObject& record) {
 QJsonValue withoutRepeatedPage(const QJsonValue& payload, const QString& list, int number) {
     /// The last record of the newest page of each list.
     static QHash<QString, QString> ends;
-    const QJsonArray rows = payload["list"].toArray();
+    const QJsonArray rows = listOf(payload["list"]).value_or(QJsonArray());
     const QString end = idsIn(rows.at(rows.size() - 1).toObject());
     const bool isSame = std::exchange(ends[list], end) == end;
     const int pageCount = numberOf(payload["page"]["pageCount"]).toInt();

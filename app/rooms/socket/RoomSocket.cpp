@@ -44,9 +44,10 @@ void RoomSocket::receive(const QJsonObject& object) {
     if (!isLoggedIn())
         return;
     // Only the echo of a login has the list, so the same user's login on another phone doesn't pass for it.
-    if (object["type"] == "login" && textOf(object["client_name"]) == _userId && object["client_list"].isArray()) {
+    const std::optional<QJsonArray> clients = listOf(object["client_list"]);
+    if (object["type"] == "login" && textOf(object["client_name"]) == _userId && clients) {
         *_socketId = textOf(object["client_id"]);
-        return _clientLists.send(object["client_list"].toArray());
+        return _clientLists.send(*clients);
     }
     if (const Ref<RoomMessage> message = mapModel<RoomMessage>(object).valueOr(nullptr))
         _messages.send(message);

@@ -108,6 +108,16 @@ TEST(Mapper, TakesWhatServicesWriteForAnEmptyList) {
         EXPECT_FALSE(mapModels<Node>(json(other))) << other;
 }
 
+TEST(Mapper, TakesAListFromWhichElementsWereTakenOut) {
+    EXPECT_EQ(textsOf(json(R"({"9":"a","10":"b","1":"c"})")), (QStringList{"c", "a", "b"}));
+    const auto node = nodeWith(R"("children":{"3":{"id":4},"10":{"id":5}},"names":{"1":"a"},"areas":{"2":"b"})");
+    EXPECT_EQ(node->children().at(1)->id(), "5");
+    EXPECT_EQ(node->names, QStringList("a"));
+    EXPECT_EQ(node->areas, QJsonArray{"b"});
+    EXPECT_EQ(mapModels<Node>(json(R"([{"id":1},{"1":{"id":2},"4":{"id":3}}])"))->size(), 3u);
+    EXPECT_FALSE(mapModels<Node>(json(R"({"1":{"id":2},"id":3})")));
+}
+
 TEST(Mapper, MergeIsAnnouncedAndAllOrNothing) {
     const auto node = nodeWith(R"("sum":1,"time":5,"children":[{"id":2}])");
     const support::Recorder sums(node->sum.changes());

@@ -99,7 +99,9 @@ TEST_F(Models, AListEndsAlsoWhereItsLastPageIsTheAnswerToEveryLaterOne) {
     for (const auto& [page, topics, rows] : cases) {
         std::size_t shown = 0;
         for (int number = 1; number <= 3; ++number) {
-            const QString payload = R"({"list":[{"id":%1,"comment_count":%2}],"page":%3})";
+            // The second page as if others had been taken out of it.
+            const QString payload = number == 2 ? R"({"list":{"7":{"id":%1,"comment_count":%2}},"page":%3})"
+                                                : R"({"list":[{"id":%1,"comment_count":%2}],"page":%3})";
             answerNextWith(payload.arg(topics[number - 1]).arg(number).arg(page).toUtf8());
             shown += valueOf(Topic::topicListWithPageNum(number)).size();
         }

@@ -17,7 +17,7 @@ protected:
 
 TEST_F(ForeignManner, WritesTheSameRecordsInAnotherForm) {
     const auto topic = visitor.get("topic/view", {{"id", sample::TopicId}});
-    const QJsonValue slot = topic["times"][0];
+    const QJsonValue slot = topic["times"]["9"];
     EXPECT_EQ(topic.status, Success);
     EXPECT_TRUE(topic["status"].isString() && slot["price"].isString());
     EXPECT_EQ(topic["user"]["id"], sample::Host.id);
@@ -39,7 +39,7 @@ TEST_F(ForeignManner, TellsNoMoreThanItMust) {
         host.post("education/create", {{"school", "一"}, {"departments", "二"}, {"record", "三"}, {"time", "四"}});
     EXPECT_EQ(saved.status, Success);
     EXPECT_TRUE(saved.payload.isEmpty());
-    EXPECT_EQ(host.get("user/my").list("edus").last()["school"], "一");
+    EXPECT_EQ(host.get("user/my")["edus"]["10"]["school"], "一");
     const QJsonValue order = guest.post("wxpay/create", {{"id", sample::OpenSlotId}})["order"];
     EXPECT_TRUE(order["id"].isString() && order["time_id"].isUndefined() && order["residue"].isUndefined());
 }
@@ -48,7 +48,7 @@ TEST_F(ForeignManner, RepeatsItsLastPageForThosePastTheEnd) {
     // Not the whole records, which tell the time.
     const auto idsOfPage = [&](const char* page) {
         QStringList ids;
-        for (const QJsonValue topic : visitor.get("topic/index", {{"page", page}}).list())
+        for (const QJsonValue topic : visitor.get("topic/index", {{"page", page}})["list"].toObject())
             ids << topic["id"].toString();
         return ids;
     };
