@@ -66,6 +66,7 @@ public:
 
     // The account.
     Subject<bool> loginSignal;                ///< Logged in, or out.
+    Subject<> signOutSignal;                  ///< The user has signed out, which an expired login is not.
     Subject<ViewController*> needLoginSignal; ///< The screen that needs a logged-in user.
     Subject<> tokenInvalidSignal;             ///< The service knows the login no more.
     Subject<> welcomeSignal;                  ///< The user has left the welcome pages.

@@ -59,11 +59,11 @@ Signal<Unit> loginChanges() {
     return merge(center.loginSignal.toUnit(), ends.toUnit());
 }
 
-void leaveWithUser(ViewController& screen) {
+void leaveWithUser(ViewController& screen, std::function<bool()> isPrivate) {
     const auto isSomebody = [](const QString& id) { return !id.isEmpty(); };
     const auto users = ModelCenter::sharedCenter().followLoginUser(&User::userId).filter(isSomebody);
-    users.distinct().skip(1).subscribe(screen.bag(), [&screen] {
-        if (NavigationController* navigation = screen.navigationController())
+    users.distinct().skip(1).subscribe(screen.bag(), [&screen, isPrivate = std::move(isPrivate)] {
+        if (NavigationController* navigation = screen.navigationController(); navigation && isPrivate())
             navigation->popToRootViewController(false);
     });
 }

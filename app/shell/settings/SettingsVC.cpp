@@ -29,6 +29,7 @@ void forgetLogin(const Ref<User>& user) {
     StoredLogin::clear();
     center.setLoginUser(nullptr);
     center.loginSignal.send(false);
+    center.signOutSignal.send();
     center.conferenceProgressSignal.send(ConferenceProgress::Leave);
 }
 

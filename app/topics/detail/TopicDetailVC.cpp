@@ -42,6 +42,7 @@ void TopicDetailVC::viewDidLoad() {
     _shareBtn->hide();
     fillSlots();
     observeCenter();
+    leaveWithUser(*this, [this] { return _topic->status() == int(TopicStatus::Draft); });
 }
 
 void TopicDetailVC::fillSlots() {

@@ -127,6 +127,59 @@ TEST_F(SignIn, IsOfferedByAButtonThatNeedsALogin) {
     }
 }
 
+TEST_F(SignIn, OfSomebodyElseFindsNothingOfTheLastUsersSearch) {
+    const auto search = [this](const QString& text) {
+        user.type("searchBar", text);
+        EXPECT_TRUE(user.sees("林知远"));
+    };
+    const auto searched = [this] { return user.find<TextField>("searchBar").text() + (user.sees("林知远") ? " found" : ""); };
+    const auto signOut = [this] {
+        MainVC::installed()->setSelectedIndex(MainVC::MineTab);
+        user.tap("设置");
+        user.tap("退出登录");
+        user.answer("是的");
+        user.waitUntil([this] { return !center.loginUser(); }, "the end of the login");
+        MainVC::installed()->setSelectedIndex(MainVC::HomeTab);
+        user.settle();
+    };
+    user.tap("icn_bar_search");
+    search("林");
+    become(Guest);
+    EXPECT_EQ(searched(), "林 found") << "the visitor has signed in";
+    letLoginExpire();
+    become(Guest);
+    EXPECT_EQ(searched(), "林 found") << "the same user is back";
+    letLoginExpire();
+    become(Host);
+    EXPECT_EQ(searched(), "");
+
+    whileHeld("api/site/search", [&] {
+        user.type("searchBar", "林");
+        signOut();
+    });
+    EXPECT_EQ(searched(), "");
+    search("林");
+    become(Guest);
+    EXPECT_EQ(searched(), "林 found") << "it was the visitor's";
+}
+
+TEST_F(SignIn, OfSomebodyElseClosesADraftButNoPublishedTopic) {
+    for (const auto& [button, next] : {std::pair{"存草稿", "IndexVC"}, {"publishBtn", "TopicDetailVC"}}) {
+        become(Host);
+        go(route::PublishTopic{});
+        user.type("titleField", QString("慢慢来") + button);
+        user.type("contentView", "三年踩过的坑");
+        user.tap(button);
+        EXPECT_EQ(user.screenName(), "TopicDetailVC");
+        letLoginExpire();
+        become(Host);
+        EXPECT_EQ(user.screenName(), "TopicDetailVC");
+        letLoginExpire();
+        become(Guest);
+        EXPECT_EQ(user.screenName(), next);
+    }
+}
+
 } // namespace
 
 } // namespace mirovo
