@@ -54,19 +54,27 @@ private:
 
     Signal<Refs<Order>> loadPage(int number) override {
         if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); user && number == 1)
-            _balanceLoad =
-                user->myIncome().listen([this](const QJsonObject& income) { showBalance(numberOf(income["balance"])); },
-                                        Alert::reporter("获取余额出错"));
+            _balanceLoad = user->myIncome().listen(
+                [this](const QJsonObject& income) { showBalance(numberOf(income["balance"])); },
+                [this](const Error& error) { tellFailure(error); });
         return Order::ordersWithPageNum(number);
     }
 
+    /// Once until a balance comes, since the list also loads by itself, and then tries twice.
+    void tellFailure(const Error& error) {
+        if (!std::exchange(_isFailureTold, true))
+            Alert::show("获取余额出错", error, "确认");
+    }
+
     void forgetBalance() {
+        _isFailureTold = false;
         _balanceLoad.dispose();
         _balanceLabel->setText("--");
         _withdrawBtn->setEnabled(false);
     }
 
     void showBalance(const Number& balance) {
+        _isFailureTold = false;
         _balance = balance;
         _balanceLabel->setText(moneyText(balance));
         _withdrawBtn->setEnabled(true);
@@ -75,6 +83,7 @@ private:
     Outlet<Label> _balanceLabel{this, "balanceLabel"};
     Outlet<Button> _withdrawBtn{this, "withdrawBtn"};
     Number _balance;
+    bool _isFailureTold = false;
     Disposable _balanceLoad;
 };
 
