@@ -131,8 +131,13 @@ Signal<Ref<User>> User::loginWithUsername(const QString& phone, const QString& p
 Signal<Ref<User>> User::registerWithUsername(const QString& phone, const QString& password, const QString& repassword,
                                              const QString& captcha, const QString& pushId, SocialType thirdType,
                                              const QString& openId) {
-    return signIn(api::XKApiUserRegister(phone, password, repassword, captcha, pushId, thirdType, openId))
-        .afterValue(announceLogin);
+    // The service may say no more than that the account is there.
+    const auto orLogin = [=](const QJsonValue& payload) {
+        const bool hasLogin = !textOf(payload["user_id"]).isEmpty() && !textOf(payload["auth_token"]).isEmpty();
+        return hasLogin ? signIn(api::Payload::just(payload)).afterValue(announceLogin)
+                        : loginWithUsername(phone, password, pushId);
+    };
+    return api::XKApiUserRegister(phone, password, repassword, captcha, pushId, thirdType, openId).flatMap(orLogin);
 }
 
 Signal<Ref<User>> User::loginWithTheThirdWithType(SocialType type, const QString& openId, const QString& pushId) {

@@ -7,12 +7,12 @@
 namespace peers {
 namespace {
 
-const QStringList SignIns{"api/user/login", "api/user/register", "api/user/bind_user", "api/connect/login"};
+const QStringList SignIns{"api/user/login", "api/user/bind_user", "api/connect/login"};
 
 /// What they have saved isn't sent back.
-const QStringList Savings{"api/comment/create", "api/times/create", "api/topic/create",     "api/education/create",
-                          "api/job/create",     "api/times/update", "api/topic/update",     "api/education/update",
-                          "api/job/update",     "api/user/perfect", "api/user/updateseller"};
+const QStringList Savings{"api/comment/create", "api/times/create", "api/topic/create",      "api/education/create",
+                          "api/job/create",     "api/times/update", "api/topic/update",      "api/education/update",
+                          "api/job/update",     "api/user/perfect", "api/user/updateseller", "api/user/register"};
 
 /// Keys that a kind of record lacks; the first is one by which the kind is known.
 const QStringList Omissions[] = {

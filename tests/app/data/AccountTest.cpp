@@ -43,7 +43,9 @@ TEST_F(AccountWay, FromRegistrationToLogout) {
     const QString code = smsCode(phone, CaptchaType::Register);
     const auto user = valueOf(User::registerWithUsername(phone, "p+w &d1", "p+w &d1", code, {}));
     EXPECT_EQ(center.loginUser(), user);
-    EXPECT_THAT(service.stackCalls, ElementsAre("login " + user->orlithId() + ' ' + user->orlithPassword()));
+    // A service that only registers is asked for the login, which goes with the typed password.
+    const QString password = user->orlithPassword().isEmpty() ? "p+w &d1" : user->orlithPassword();
+    EXPECT_THAT(service.stackCalls, ElementsAre("login " + user->orlithId() + ' ' + password));
     EXPECT_TRUE(User::isAuth());
     EXPECT_FALSE(UserDefaults::contains("defaultToken"));
 
