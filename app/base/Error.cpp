@@ -16,6 +16,13 @@ QString Error::description() const {
     return userInfo.value(descriptionKey).toString();
 }
 
+bool Error::isTemporary() const {
+    constexpr int RequestTimeout = 408, TooManyRequests = 429;
+    const int status = userInfo.value(statusKey).toInt();
+    const bool isFinal = status / 100 == 4 && status != RequestTimeout && status != TooManyRequests;
+    return isUnanswered() && !isFinal;
+}
+
 bool Error::isRefusal() const {
     // Without a status and a text it was no answer of the service.
     return !isUnanswered() && domain != mapperDomain && *this != serverFault() && *this != Error();

@@ -14,6 +14,9 @@ struct Error {
     /// The key of `userInfo` under which an error explains itself to a developer.
     static inline const QString descriptionKey = QStringLiteral("description");
 
+    /// The key of `userInfo` for the HTTP status of an answer that has no other content for us.
+    static inline const QString statusKey = QStringLiteral("status");
+
     /// With this status the service answers to a login that has expired, or is missing.
     static constexpr qint64 LoginStatus = 108;
 
@@ -28,6 +31,9 @@ struct Error {
     QString description() const;
     /// Whether no answer has come, or none that can be read, so that the next try may have one.
     bool isUnanswered() const { return domain == urlDomain || domain == responseDomain; }
+    /// Whether it is unanswered for now: no network, or a server that is down for a while. One that says 401 or 404
+    /// would say so again.
+    bool isTemporary() const;
     /// Whether the service has answered, and said no.
     bool isRefusal() const;
     /// Whether it said so because the request takes a login, and none was sent.

@@ -101,8 +101,9 @@ Result<Reply> outcomeOf(const QNetworkReply& reply, const QByteArray& answer) {
         return Error::described(Error::urlDomain, qint64(codeOf(reply)), name);
     }
     if (status < 200 || status > 299)
-        return Error::described(Error::responseDomain, qint64(ResponseError::BadStatus),
-                                QString("HTTP status %1").arg(status));
+        return Error{Error::responseDomain,
+                     qint64(ResponseError::BadStatus),
+                     {{Error::descriptionKey, QString("HTTP status %1").arg(status)}, {Error::statusKey, status}}};
     const QString type = QString::fromLatin1(reply.rawHeader("Content-Type")).section(';', 0, 0).trimmed().toLower();
     const QString date = QString::fromLatin1(reply.rawHeader("Date")).replace("GMT", "+0000");
     return Reply{status, type, answer, QDateTime::fromString(date, Qt::RFC2822Date)};

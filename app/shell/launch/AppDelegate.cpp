@@ -108,7 +108,7 @@ void AppDelegate::restore(const Ref<User>& stored) {
         endLaunch();
         // The real-time stack logs in with the profile, so without one the first entry into a meeting would fail.
         // It is asked for again only where no answer has come: one without a profile might come for ever.
-        if (error.isUnanswered())
+        if (error.isTemporary())
             _restore = MainQueue::after(RestorePause, [this, stored] { restore(stored); });
     };
     const auto isAnother = [stored](const Ref<User>& user) { return user != stored; };
@@ -117,9 +117,11 @@ void AppDelegate::restore(const Ref<User>& stored) {
                    .listen([this](const Ref<User>& user) { finishRestore(*user); }, failed);
 }
 
+// Once the user has the tabs, the form for the profile would lie over a payment or a room. The next start has it.
 void AppDelegate::finishRestore(const User& user) {
+    const bool isLaunching = !MainVC::installed();
     endLaunch();
-    if (!isComplete(user))
+    if (isLaunching && !isComplete(user))
         ModelCenter::sharedCenter().perfectinformationCommand.send();
 }
 

@@ -111,6 +111,20 @@ TEST_F(Launch, WithoutAnAnswerTheStackLogsInOnceThereIsOne) {
     EXPECT_THAT(service.requests(ProfilePath), IsEmpty());
 }
 
+TEST_F(Launch, AnAnswerThatWillStayIsNotAskedForAgain) {
+    launch();
+    for (const auto& [status, requests] : {std::pair{401, 1u}, {404, 1u}, {408, 3u}, {503, 3u}}) {
+        storeLogin(Guest);
+        service.clearRequests();
+        service.misbehave(ProfilePath, Fault::answer({.status = status}));
+        center.welcomeSignal.send();
+        user.settle();
+        user.wait(10s);
+        user.wait(10s);
+        EXPECT_EQ(service.requests(ProfilePath).size(), requests) << status;
+    }
+}
+
 TEST_F(Launch, ASignInThatLeavesTheStacksAccountOutLogsItInWithTheProfile) {
     launch();
     service.misbehave("api/user/login",
@@ -133,7 +147,7 @@ TEST_F(Launch, TheTabsDoNotWaitLongForTheProfile) {
 
     service.release();
     user.setWaitsForNetwork(true);
-    EXPECT_EQ(user.screenName(), "PerfectInformationVC");
+    EXPECT_EQ(user.screenName(), "IndexVC") << "the profile's form lies over what the user has begun";
     EXPECT_EQ(MainVC::installed(), tabs) << "the user had begun to use them";
 }
 
