@@ -44,7 +44,8 @@ Signal<Unit> loginChanges();
 /// For a screen with a user's own data: after an expired login the same user goes on with it, but when somebody else
 /// signs in over it, it goes, with all but the first screen of its navigation. One that shows such data only at times
 /// says whether it does.
-void leaveWithUser(ViewController& screen, std::function<bool()> isPrivate = [] { return true; });
+void leaveWithUser(
+    ViewController& screen, std::function<bool()> isPrivate = [] { return true; });
 /// A topic that has only its id, for a screen that loads the rest.
 Ref<Topic> topicWithId(const QString& topicId);
 

@@ -54,9 +54,9 @@ private:
 
     Signal<Refs<Order>> loadPage(int number) override {
         if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser(); user && number == 1)
-            _balanceLoad = user->myIncome().listen(
-                [this](const QJsonObject& income) { showBalance(numberOf(income["balance"])); },
-                [this](const Error& error) { tellFailure(error); });
+            _balanceLoad =
+                user->myIncome().listen([this](const QJsonObject& income) { showBalance(numberOf(income["balance"])); },
+                                        [this](const Error& error) { tellFailure(error); });
         return Order::ordersWithPageNum(number);
     }
 

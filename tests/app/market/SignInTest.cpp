@@ -132,7 +132,9 @@ TEST_F(SignIn, OfSomebodyElseFindsNothingOfTheLastUsersSearch) {
         user.type("searchBar", text);
         EXPECT_TRUE(user.sees("林知远"));
     };
-    const auto searched = [this] { return user.find<TextField>("searchBar").text() + (user.sees("林知远") ? " found" : ""); };
+    const auto searched = [this] {
+        return user.find<TextField>("searchBar").text() + (user.sees("林知远") ? " found" : "");
+    };
     const auto signOut = [this] {
         MainVC::installed()->setSelectedIndex(MainVC::MineTab);
         user.tap("设置");

@@ -52,10 +52,13 @@ void RoomNetwork::listen(const QString& from, const rtc::Json& object) const {
 
 void RoomNetwork::receive(Connection connection, const rtc::Json& object) {
     std::vector<peers::RoomRelay::Delivery> deliveries = _relay.receive(connection, object);
-    // Nobody may rely on the order in which the server names those in the room.
+    // Nobody may rely on the order in which the server names those in the room. It may also number them.
     for (peers::RoomRelay::Delivery& delivery : deliveries) {
         if (const rtc::Json::Array clients = delivery.object["client_list"].items(); !clients.empty()) {
-            delivery.object.set("client_list", rtc::Json::array({clients.rbegin(), clients.rend()}));
+            rtc::Json numbered = rtc::Json::object();
+            for (std::size_t i = 0; i < clients.size(); ++i)
+                numbered.set(std::to_string(clients.size() - i), clients[i]);
+            delivery.object.set("client_list", numbered);
             _links.at(connection).id = delivery.object["client_id"].asString();
         }
     }
