@@ -21,15 +21,6 @@ QString ifDate(const QString& text) {
     return parseDate(text, DateFormat).isValid() ? text : QString();
 }
 
-/// The new record may have been added, and a second try would add it again. The list behind the form shows the profile.
-void reportLostAnswer(const Error& error) {
-    if (!error.hasUnknownOutcome())
-        return;
-    reportChange("保存", "已有的经历")(error);
-    if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
-        user->userInfo().start();
-}
-
 } // namespace
 
 RecordFormVC::RecordFormVC(Description description, Values initial)
@@ -100,10 +91,23 @@ RecordFormVC::Values RecordFormVC::values() const {
     return {_placeField->text(), _subjectField->text(), period, _degreeRow->value()};
 }
 
+void RecordFormVC::reportLostAnswer(const Error& error) {
+    if (!error.hasUnknownOutcome())
+        return;
+    reportChange("保存", "已有的经历")(error);
+    // The list behind the form shows the profile. The network may be back only when the user goes there to look.
+    const auto leaving = appearanceChanges().filter([](Appearance now) { return now == Appearance::Disappearing; });
+    _profileLoads = merge(Signal<Unit>::just({}), leaving.toUnit()).listen([] {
+        if (const Ref<User>& user = ModelCenter::sharedCenter().loginUser())
+            user->userInfo().start();
+    });
+}
+
 void RecordFormVC::finish(const Signal<Unit>& change) {
     // Nobody would be told that the service refuses it for want of a login.
     if (requireLogin(*this))
-        submit(_description.isNew ? change.onError(&reportLostAnswer) : change, [this] { popSelf(); });
+        submit(_description.isNew ? change.onError([this](const Error& error) { reportLostAnswer(error); }) : change,
+               [this] { popSelf(); });
 }
 
 } // namespace mirovo

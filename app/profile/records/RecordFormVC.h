@@ -46,6 +46,8 @@ private:
     void chooseDate(ChoiceRow& row);
     void setLast(bool isLast);
     bool isLast() const { return _lastButton->isSelected(); }
+    /// The new record may have been added, and a second try would add it again.
+    void reportLostAnswer(const Error& error);
     void finish(const Signal<Unit>& change);
 
     Outlet<Label> _placeLabel{this, "placeLabel"};
@@ -61,6 +63,7 @@ private:
     Button* _saveButton = nullptr;
     Description _description;
     Values _initial;
+    Disposable _profileLoads;
 };
 
 } // namespace mirovo

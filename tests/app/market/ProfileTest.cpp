@@ -344,6 +344,8 @@ TEST_F(Profile, ANewRecordWhoseAnswerGotLostIsLookedForBeforeItIsSentAgain) {
     beginRecord();
     user.tap("至今");
     service.misbehave("api/job/create", Fault{.cuts = true}.once());
+    // The network is back by the time that the user leaves the form.
+    service.misbehave("api/user/user_info", Fault::cut().once());
     user.tap("保存");
     EXPECT_EQ(alert(), "保存结果未知/请求任务超时，请先查看已有的经历");
     user.answer("好的");
