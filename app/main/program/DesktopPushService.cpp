@@ -97,21 +97,20 @@ void DesktopPushService::follow(Counts counts) {
     const int known = std::exchange(_isCallDue, false) && isGuest() ? 1 : 0;
     if (!_banner && MainQueue::steadyNow() - _newsAt > TimeToFollow)
         _recent = 0;
-    if (added > 0) {
-        _recent += added;
+    if (added > known) {
+        _recent += added - known;
         _newsAt = MainQueue::steadyNow();
-    }
-    if (added > known)
         tell();
-    else if (added < 0 && _banner)
+    } else if (added < 0 && _banner) {
         _banner->withdraw();
+    }
 }
 
 // The service calls the guests of a meeting once, before they can get in.
 void DesktopPushService::leaveOutCall() {
-    if (_recent == 1)
-        closeBanner();
     _isCallDue = _recent == 0;
+    if (!_isCallDue && --_recent == 0)
+        closeBanner();
     askIn(0s);
 }
 

@@ -407,8 +407,10 @@ TEST_F(DesktopPushInRooms, TellsOfTheNextHostsCallThatComesAtTheSameMoment) {
         follow();
         pass(1s);
         EXPECT_TRUE(isTold());
-        user.press(Qt::Key_Shift);
-        pass(9s);
+        current.drop();
+        enter();
+        pass(1s);
+        EXPECT_FALSE(isTold()) << "they have followed that one too";
         current.drop();
         pass(2min);
     }
