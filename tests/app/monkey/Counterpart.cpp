@@ -1,5 +1,6 @@
 #include "tests/app/monkey/Counterpart.h"
 
+#include "app/base/Mapper.h"
 #include "app/shell/routes/Slots.h"
 #include "rtc/mtc/Mtc.h"
 #include "tests/app/monkey/Journal.h"
@@ -31,7 +32,7 @@ std::optional<Counterpart::Meeting> Counterpart::lookUp(const QString& appUserId
     const QString hostId = room["user"]["id"].toString();
     const bool isHost = hostId != appUserId;
     return Meeting{.appUserId = appUserId,
-                   .ownId = isHost ? hostId : room["buyer"][0]["id"].toString(),
+                   .ownId = isHost ? hostId : listOf(room["buyer"]).value_or(QJsonArray()).first()["id"].toString(),
                    .slotId = room["time"]["id"].toString(),
                    .password = room["password"].toString(),
                    .conference = room["live"].toString(),
