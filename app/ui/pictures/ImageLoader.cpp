@@ -97,6 +97,11 @@ public:
         return file.exists() && file.size() <= _limit ? file.lastModified() : QDateTime();
     }
 
+    static void setTimeOfFetch(const QString& path, const QDateTime& time) {
+        if (QFile file(path); file.open(QIODevice::ReadOnly))
+            file.setFileTime(time, QFileDevice::FileModificationTime);
+    }
+
     static QImage read(const QString& path) {
         QFile file(path);
         if (!file.open(QIODevice::ReadOnly))
@@ -245,9 +250,11 @@ Signal<QImage> ImageLoader::fetch(const QString& url, const Progress& onProgress
 
 Signal<QImage> ImageLoader::fetchAnew(const QString& url) {
     return fetch(url, {}).catchError([this, url](const Error&) {
-        // Not again at each look.
+        // Again tomorrow, and not at each look. The memory may have lost the picture by the next.
+        const QDateTime almostOld = MainQueue::now().addDays(1 - FreshDays);
         if (Picture* picture = _memory[url])
-            picture->fetchedAt = MainQueue::now();
+            picture->fetchedAt = almostOld;
+        Folder::setTimeOfFetch(_folder->pathOf(url), almostOld);
         return Signal<QImage>::empty();
     });
 }

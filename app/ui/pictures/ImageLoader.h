@@ -12,9 +12,9 @@ namespace mirovo {
 
 /// Remote pictures: from memory (at once), else from the disk, else from the network. A service may replace a picture
 /// under its old address, so one that was fetched a week ago is fetched anew: the old one is sent first, and is all
-/// that is sent if that fails. Those who ask for one address at the same time share one load, which ends with the last
-/// of them. Failures are not remembered. Files are read, written and decoded in other threads, so a large photo never
-/// holds a frame up.
+/// that is sent if that fails, which is tried again the next day. Those who ask for one address at the same time share
+/// one load, which ends with the last of them. Other failures are not remembered. Files are read, written and decoded
+/// in other threads, so a large photo never holds a frame up.
 class ImageLoader {
 public:
     static ImageLoader& shared();

@@ -197,11 +197,14 @@ TEST_F(RemotePictures, ThatWereFetchedAWeekAgoShowWhileTheyAreFetchedAnew) {
     // As after a start with a wrong date.
     restartAfter(-8 * Day);
     server.answer({}, "text/plain", 503);
-    for (int time = 0; time < 2; ++time)
+    for (int time = 0; time < 2; ++time) {
         EXPECT_THAT(look(), ElementsAre(QColor(Qt::blue)));
+        // As when other pictures have filled the memory.
+        loader.emplace(folder);
+    }
     EXPECT_EQ(server.requests.size(), 3u) << "once is enough";
 
-    clock.advance(8 * Day);
+    clock.advance(Day);
     serve(Qt::green);
     EXPECT_THAT(look(), ElementsAre(QColor(Qt::blue), QColor(Qt::green)));
     EXPECT_EQ(server.requests.size(), 4u);
