@@ -35,6 +35,17 @@ ScreenPtr inNavigation(const QString& screenName) {
     return std::make_shared<NavigationController>(loadScreen(screenName));
 }
 
+/// After the background, and when the user comes back from another window.
+Signal<Unit> returnsToApp() {
+    return Device::shared()
+        .state.signal()
+        .map([](Device::State state) { return state == Device::State::Active; })
+        .distinct()
+        .skip(1)
+        .filter([](bool active) { return active; })
+        .toUnit();
+}
+
 bool handleOpenURL(const QUrl& url) {
     return WeChatClass::shared().handleOpenURL(url) || SinaWeiboClass::shared().handleOpenURL(url);
 }
@@ -108,8 +119,12 @@ void AppDelegate::restore(const Ref<User>& stored) {
         endLaunch();
         // The real-time stack logs in with the profile, so without one the first entry into a meeting would fail.
         // It is asked for again only where no answer has come: one without a profile might come for ever.
+        const auto again = [this, stored] { restore(stored); };
         if (error.isTemporary())
-            _restore = MainQueue::after(RestorePause, [this, stored] { restore(stored); });
+            _restore = MainQueue::after(RestorePause, again);
+        else if (error.isUnanswered())
+            // A network may refuse everything until the user has signed in to it, which is done in a browser.
+            _restore = returnsToApp().first().listen(again);
     };
     const auto isAnother = [stored](const Ref<User>& user) { return user != stored; };
     _restore = stored->userInfo()
@@ -169,12 +184,7 @@ void AppDelegate::observeDevice() {
         .distinct()
         .skip(1)
         .subscribe(_bag, [this](bool background) { background ? didEnterBackground() : willEnterForeground(); });
-    device.state.signal()
-        .map([](Device::State state) { return state == Device::State::Active; })
-        .distinct()
-        .skip(1)
-        .filter([](bool active) { return active; })
-        .subscribe(_bag, [this] { didBecomeActive(); });
+    returnsToApp().subscribe(_bag, [this] { didBecomeActive(); });
 }
 
 // The stack stays logged in, so that a meeting under way goes on.
@@ -218,7 +228,6 @@ void AppDelegate::willEnterForeground() {
     MainQueue::post(_bag, [] { ClientApi::shared().refresh(); });
 }
 
-// After the background, and when the user comes back from another window.
 void AppDelegate::didBecomeActive() {
     if (!MainVC::installed())
         return;

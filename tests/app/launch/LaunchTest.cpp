@@ -111,9 +111,9 @@ TEST_F(Launch, WithoutAnAnswerTheStackLogsInOnceThereIsOne) {
     EXPECT_THAT(service.requests(ProfilePath), IsEmpty());
 }
 
-TEST_F(Launch, AnAnswerThatWillStayIsNotAskedForAgain) {
+TEST_F(Launch, AnAnswerThatMayStayIsAskedForAgainWhenTheUserComesBack) {
     launch();
-    for (const auto& [status, requests] : {std::pair{401, 1u}, {404, 1u}, {408, 3u}, {503, 3u}}) {
+    for (const auto& [status, requests] : {std::pair{403, 1u}, {404, 1u}, {408, 3u}, {503, 3u}}) {
         storeLogin(Guest);
         service.clearRequests();
         service.misbehave(ProfilePath, Fault::answer({.status = status}));
@@ -122,6 +122,17 @@ TEST_F(Launch, AnAnswerThatWillStayIsNotAskedForAgain) {
         user.wait(10s);
         user.wait(10s);
         EXPECT_EQ(service.requests(ProfilePath).size(), requests) << status;
+
+        service.behave();
+        service.clearRequests();
+        for (int times = 0; times < 2; ++times)
+            for (const Device::State state : {Device::State::Background, Device::State::Active}) {
+                platform.device.state = state;
+                user.settle();
+            }
+        user.wait(10s);
+        EXPECT_EQ(service.requests(ProfilePath).size(), 1u) << status;
+        EXPECT_EQ(center.loginUser()->nickName(), Guest.nickName) << status;
     }
 }
 
