@@ -65,9 +65,9 @@ private:
         const Signal<Ref<Topic>> sending =
             _topic ? _topic->editTopicWithTitle(title, content, _photoEditor->photoIds(), status)
                    : Topic::shareTopicWithTitle(title, content, _photoEditor->photoIds(), status);
-        const QString deed = status == TopicStatus::Draft ? "保存" : "发布";
+        // No `reportChange`: a double can be deleted, but who left to look for one would lose what they have written.
         submit(
-            sending.onError(_topic ? Alert::reporter(deed + "失败") : reportChange(deed, "我的话题")),
+            sending.onError(Alert::reporter(status == TopicStatus::Draft ? "保存失败" : "发布失败")),
             [this](const Ref<Topic>& topic) { leave(topic); }, Cover::Page);
     }
 
