@@ -17,7 +17,9 @@ endif()
 
 if(MIROVO_SANITIZE)
     add_compile_options(-fsanitize=${MIROVO_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
-    add_link_options(-fsanitize=${MIROVO_SANITIZE})
+    # What the checks tell of each place is full of addresses. At a fixed place of its own a program needn't relocate
+    # them, which takes a third of its size and half of its start.
+    add_link_options(-fsanitize=${MIROVO_SANITIZE} $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 if(MIROVO_FUZZ)
     add_compile_options(-fsanitize=fuzzer-no-link)
