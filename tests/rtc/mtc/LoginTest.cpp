@@ -164,10 +164,14 @@ TEST_F(Login, AnIdentityThatGoesToAnotherAccountIsForgotten) {
 
 TEST_F(Login, WhatCameForTheUserMeanwhileIsToldOnce) {
     cloud.createAccount("ann", Password);
-    for (const char* number : {"1", "2", "3"}) {
+    std::optional<std::string> position;
+    for (const std::string number : {"1", "2", "3"}) {
         cloud.storeMessage("ann", "User.RelationPreempt", {{"RelationType", "phone"}, {"RelationId", number}});
         logIn("ann");
         EXPECT_EQ(await(MtcUeRelationshipReleasedNotification).userInfo[MtcUeIdKey], number);
+        // A stack that stops before it has stored the position tells the message again.
+        ASSERT_TRUE(runUntil([&] { return Mtc_DbGetValue(MTC_DB_NEXT_MESSAGE) != position; }));
+        position = Mtc_DbGetValue(MTC_DB_NEXT_MESSAGE);
         restart();
     }
     Mtc_Login("ann", {"sudp:127.0.0.1:1", Password});
