@@ -7,6 +7,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QElapsedTimer>
 #include <QMessageBox>
@@ -140,9 +141,14 @@ TEST_F(WebPage, LeavesMailToTheDesktopAndNoUnknownAddress) {
                   "href='mailto:help@example.org' onclick='frame.src = \"other:thing\"'>.</a>",
                   "text/html");
     const auto view = open(server.url());
-    // The page takes clicks once it is drawn.
+    // The page takes clicks once it is drawn. It doesn't follow a link that is clicked again too soon.
+    constexpr auto Pause = 500ms;
+    QDeadlineTimer pause(Pause);
     EXPECT_TRUE(runUntil([&] {
-        QTest::mouseClick(view->focusProxy(), Qt::LeftButton);
+        if (pause.hasExpired()) {
+            QTest::mouseClick(view->focusProxy(), Qt::LeftButton);
+            pause.setRemainingTime(Pause);
+        }
         return !desktop.opened.empty();
     }));
     EXPECT_EQ(desktop.opened, QStringList("mailto:help@example.org"));

@@ -269,6 +269,8 @@ TEST_F(Call, EveryOneEndsOnceWhileConnectionsCloseAndTheApplicationGoes) {
                 ++begun;
                 agent.echo_begin(makeAsync([&](int, const Handle<IputStream>&) { ++ended; }), "");
                 whoAnswers(agent);
+                // Calls that fail at once would come faster than a slow machine ends them, and the stop waits for all.
+                std::this_thread::sleep_for(1ms);
             }
         });
     }
