@@ -107,6 +107,8 @@ void Phone::signIn(const std::string& telephone, const std::string& password) {
 void Phone::enterTheRoom() {
     tap("首页");
     tap("我的Mirovo");
+    // Rows that have just moved rest for a moment.
+    wait(1s);
     tap("进入聊天室");
     awaitLoading();
 }
