@@ -110,9 +110,13 @@ void RandomMeeting::makeEvents() {
         },
         [this](Phone&) {
             const int time = _dice.between(1, 9);
+            const auto changes = [this] { return _api.requests(ChangePath).size(); };
+            const std::size_t before = changes();
             _api.misbehave(ChangePath, peers::Fault::hold().once());
             _hasHeldAnswer = true;
             useClock(QString(", and the service's answer is %1 s late").arg(time));
+            // Another question could overtake this one and be held in its place.
+            EXPECT_TRUE(support::runUntil([&] { return changes() > before; }));
             later(time, [this] { releaseAnswer(); });
         });
     add(
