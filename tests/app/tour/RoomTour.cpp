@@ -58,6 +58,8 @@ protected:
         RoomSurroundings::film(account.nickName);
         launchAs(account);
         user.waitUntil([] { return Mtc_GetLoginState() == MtcLoginState::LoggedIn; }, "the stack's login");
+        // An old message that the app learns of only in the room could pass for the host's call.
+        user.wait(1s);
     }
 
     void openRoom() {
