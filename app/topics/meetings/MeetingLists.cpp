@@ -84,7 +84,7 @@ private:
 
     EmptyTitle titleForEmpty() override {
         if (!_center.loginUser())
-            return {"登录后可以在这里看到你的预约"};
+            return {"登录后可以在这里看到您的预约"};
         return PendingPayments::isMeetingOnItsWay() ? EmptyTitle{"已付款，预约稍后会显示在这里"}
                                                     : MeetingListVC::titleForEmpty();
     }

@@ -99,7 +99,7 @@ void RandomMeeting::check() {
         expectText(hostPhone(), "tipLabel",
                    isAlone     ? "对方不在聊天室，或网络不稳定"
                    : isRunning ? ""
-                               : "开始计时后，对方才能看到和听到你");
+                               : "开始计时后，对方才能看到和听到您");
     }
 }
 
