@@ -30,6 +30,7 @@ private:
     void close(const Notification& outcome);
 
     MtcLoginState _state = MtcLoginState::Idle;
+    bool _takesOver = true;
     /// During the attempt under way, which is then worth repeating at once if it fails.
     bool _networkChanged = false;
     /// From `finish` to `close`. Whatever an attempt still answers meanwhile is dropped.

@@ -61,7 +61,7 @@ TEST_F(Launch, RestoresAStoredLogin) {
     ASSERT_TRUE(app.didFinishLaunching());
     EXPECT_EQ(center.loginUser()->userId(), Guest.id);
     EXPECT_EQ(user.screenName(), "IndexVC");
-    EXPECT_THAT(platform.calls, testing::Contains("client.login 102"));
+    EXPECT_THAT(platform.calls, testing::Contains("client.login 102 unless elsewhere"));
     EXPECT_EQ(badge(), "3");
     EXPECT_EQ(platform.device.iconBadgeNumber(), 3);
 }
@@ -87,7 +87,7 @@ TEST_F(Launch, KeepsTheLoginWithoutAProfileAndLogsTheStackInWhenOneComes) {
     // Once is enough: the user's other phone may have the login by the time of the next.
     for (int times = 0; times < 2; ++times) {
         support::valueOf(center.loginUser()->userInfo());
-        EXPECT_THAT(platform.calls.filter("client.login "), ElementsAre("client.login 102"));
+        EXPECT_THAT(platform.calls.filter("client.login "), ElementsAre("client.login 102 unless elsewhere"));
     }
 }
 
@@ -105,7 +105,7 @@ TEST_F(Launch, WithoutAnAnswerTheStackLogsInOnceThereIsOne) {
     EXPECT_THAT(platform.calls.filter("client.login "), IsEmpty());
     service.behave();
     user.wait(10s);
-    EXPECT_THAT(platform.calls.filter("client.login "), ElementsAre("client.login 102"));
+    EXPECT_THAT(platform.calls.filter("client.login "), ElementsAre("client.login 102 unless elsewhere"));
     service.clearRequests();
     user.wait(1min);
     EXPECT_THAT(service.requests(ProfilePath), IsEmpty());

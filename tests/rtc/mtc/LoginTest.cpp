@@ -95,6 +95,16 @@ TEST_F(Login, ANewNetworkRepeatsAFailedAttempt) {
     }
 }
 
+TEST_F(Login, ThatTakesNothingOverIsNotRepeatedWhileAnotherDeviceIsLoggedIn) {
+    cloud.createAccount("ann", Password);
+    cloud.misbehave("login1", CloudFault::refuse("another-device-logined"));
+    Mtc_Login("ann", {cloud.serverAddress().str(), Password, /*takesOver=*/false});
+    ASSERT_TRUE(runUntil([] { return Mtc_GetLoginState() != MtcLoginState::LoggingIn; }));
+    Mtc_OnReachabilityChanged(RNE_REACHABLE);
+    EXPECT_EQ(statusOf(await(MtcLoginDidFailNotification).userInfo), MTC_CLI_ERR_DISCONNECTED);
+    EXPECT_EQ(cloud.calls("login1"), 1);
+}
+
 struct OnlineNetwork : support::OwnNetwork {
     OnlineNetwork() {
         if (exists())

@@ -111,7 +111,9 @@ struct FakeClientApi : Fake<ClientApi> {
     }
     void refresh() override { note("client.refresh"); }
     void initLoginManager() override { note("client.loginManager"); }
-    void login(const QString& username, const QString&, const QString&) override { note("client.login " + username); }
+    void login(const QString& username, const QString&, const QString&, bool takesOver) override {
+        note("client.login " + username + (takesOver ? "" : " unless elsewhere"));
+    }
     Signal<Unit> logout() override {
         note("client.logout");
         return loggingOut;
