@@ -14,7 +14,8 @@ struct Error {
     /// The key of `userInfo` under which an error explains itself to a developer.
     static inline const QString descriptionKey = QStringLiteral("description");
 
-    /// The key of `userInfo` for the HTTP status of an answer that has no other content for us.
+    /// The key of `userInfo` for the HTTP status of an answer that has no other content for us. Left out where it isn't
+    /// the answer to the form that was sent, but to a page behind that.
     static inline const QString statusKey = QStringLiteral("status");
 
     /// With this status the service answers to a login that has expired, or is missing.
@@ -38,7 +39,8 @@ struct Error {
     bool isRefusal() const;
     /// Whether it said so because the request takes a login, and none was sent.
     bool wantsLogin() const { return isRefusal() && code == LoginStatus; }
-    /// Whether the request was sent, and nobody knows what became of it: repeating it may do the same thing twice.
+    /// Whether the request was sent, and nobody knows what became of it: repeating it may do the same thing twice. What
+    /// a web server refuses with a 403 or the like hasn't been carried out.
     bool hasUnknownOutcome() const;
     /// The message of an error alert: a general text for transport failures and for an answer that makes no sense,
     /// otherwise the domain.

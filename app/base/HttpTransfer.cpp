@@ -100,10 +100,14 @@ Result<Reply> outcomeOf(const QNetworkReply& reply, const QByteArray& answer) {
         const char* name = QMetaEnum::fromType<QNetworkReply::NetworkError>().valueToKey(reply.error());
         return Error::described(Error::urlDomain, qint64(codeOf(reply)), name);
     }
-    if (status < 200 || status > 299)
-        return Error{Error::responseDomain,
-                     qint64(ResponseError::BadStatus),
-                     {{Error::descriptionKey, QString("HTTP status %1").arg(status)}, {Error::statusKey, status}}};
+    if (status < 200 || status > 299) {
+        Error error = Error::described(Error::responseDomain, qint64(ResponseError::BadStatus),
+                                       QString("HTTP status %1").arg(status));
+        // Most redirects follow a form that was carried out, and the status is then that of another page.
+        if (!sentOf(reply) || reply.operation() == QNetworkAccessManager::PostOperation)
+            error.userInfo[Error::statusKey] = status;
+        return error;
+    }
     const QString type = QString::fromLatin1(reply.rawHeader("Content-Type")).section(';', 0, 0).trimmed().toLower();
     const QString date = QString::fromLatin1(reply.rawHeader("Date")).replace("GMT", "+0000");
     return Reply{status, type, answer, QDateTime::fromString(date, Qt::RFC2822Date)};

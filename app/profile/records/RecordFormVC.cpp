@@ -92,7 +92,7 @@ RecordFormVC::Values RecordFormVC::values() const {
 }
 
 void RecordFormVC::reportLostAnswer(const Error& error) {
-    if (!error.hasUnknownOutcome())
+    if (error.isRefusal())
         return;
     reportChange("保存", "已有的经历")(error);
     // The list behind the form shows the profile. The network may be back only when the user goes there to look.
