@@ -5,6 +5,7 @@
 #include "rtc/src/Common/transport/CallLog.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 namespace Common {
 namespace {
@@ -116,13 +117,8 @@ void ServerCallI::execute() {
         const String dump = getLogVerboseServerCall() ? dumpPart(_params) : String();
         log(LogDebug, "Common", "Server call,cmd[" + _command + "]" + originPart() + dump);
     }
-    try {
-        serve();
-    } catch (const Exception& failure) {
-        throwException(failure);
-    } catch (const std::exception& failure) {
-        throwException(Exception(String("server-error:") + failure.what()));
-    }
+    if (const auto failure = failureFrom([this] { serve(); }))
+        throwException(*failure);
 }
 
 void ServerCallI::serve() {

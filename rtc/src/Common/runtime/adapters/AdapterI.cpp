@@ -4,10 +4,10 @@
 #include "Common/Application.h"
 #include "Common/Log.h"
 #include "Common/Result.h"
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 #include "rtc/src/Common/transport/ServerCallI.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "rtc/src/Common/runtime/agents/ObjectAgentI.h"
 
 #include "Common/Time.h"
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/runtime/agents/AgentBasics.h"
@@ -11,6 +10,7 @@
 #include "rtc/src/Common/transport/AppContext.h"
 #include "rtc/src/Common/transport/ConnectionI.h"
 #include "rtc/src/Common/transport/EventManagerI.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 #include <algorithm>
 

@@ -2,10 +2,10 @@
 
 #include "Common/Application.h"
 #include "Common/FrameworkAgents.h"
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/application/ConfigFile.h"
 #include "rtc/src/Common/runtime/application/Settings.h"
 #include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 #include <fcntl.h>
 #include <fstream>

@@ -1,8 +1,8 @@
 #include "rtc/src/Common/runtime/evictors/ObjectEvictorI.h"
 
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/evictors/EvictorManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 namespace Common {
 namespace {

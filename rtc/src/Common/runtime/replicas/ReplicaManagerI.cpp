@@ -1,11 +1,11 @@
 #include "rtc/src/Common/runtime/replicas/ReplicaManagerI.h"
 
 #include "Common/Sync.h"
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/adapters/AdapterI.h"
 #include "rtc/src/Common/runtime/adapters/AdapterManagerI.h"
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
 #include "rtc/src/Common/transport/AppContext.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 #include <memory>
 

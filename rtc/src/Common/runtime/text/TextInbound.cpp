@@ -1,8 +1,8 @@
 // From text to binary: the peer's request becomes a call, and that call's result the reply.
 #include "Common/Codec.h"
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/agents/AgentManagerI.h"
 #include "rtc/src/Common/runtime/text/TextDispatcherI.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 namespace Common {
 namespace {

@@ -1,8 +1,8 @@
 // From binary to text: a call becomes a request to the peer, and the peer's reply its answer.
 #include "Common/Codec.h"
-#include "rtc/src/Common/runtime/FailureFrom.h"
 #include "rtc/src/Common/runtime/text/DispatcherManagerI.h"
 #include "rtc/src/Common/runtime/text/TextDispatcherI.h"
+#include "rtc/src/Common/transport/FailureFrom.h"
 
 namespace Common {
 namespace {
