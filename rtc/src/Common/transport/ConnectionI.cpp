@@ -3,6 +3,7 @@
 #include "Common/Log.h"
 #include "Common/Random.h"
 #include "Common/Time.h"
+#include "rtc/src/Common/transport/ServerCallI.h"
 #include "rtc/src/toolbox/SourceAddress.h"
 
 #include <algorithm>
@@ -307,6 +308,7 @@ void ConnectionI::finishClose() {
         sender->close();
     _pairParent.reset();
     unbindAll();
+    _replies.clear();
     dropFragments();
 }
 
