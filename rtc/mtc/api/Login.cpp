@@ -126,7 +126,6 @@ void Login::onLoggedIn() {
     // A sign-in may succeed after the logout was asked for; the sign-out then follows by itself.
     if (_state != MtcLoginState::LoggingOut)
         _state = MtcLoginState::LoggedIn;
-    _networkChanged = false;
     _failureTimer.stop();
     NotificationCenter::shared().post({MtcLoginOkNotification});
 }

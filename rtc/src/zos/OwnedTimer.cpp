@@ -27,14 +27,6 @@ struct OwnedTimer::Run {
 
 OwnedTimer::OwnedTimer(OwnedTimer&& other) noexcept = default;
 
-OwnedTimer& OwnedTimer::operator=(OwnedTimer&& other) noexcept {
-    if (this != &other) {
-        stop();
-        _run = std::move(other._run);
-    }
-    return *this;
-}
-
 bool OwnedTimer::startOnce(ZOS_TASK_ID task, std::chrono::milliseconds delay, Procedure procedure) {
     return start(task, ZOS_TIMER_ONCE, delay, std::move(procedure));
 }

@@ -18,7 +18,6 @@ public:
     OwnedTimer() = default;
     ~OwnedTimer() { stop(); }
     OwnedTimer(OwnedTimer&& other) noexcept;
-    OwnedTimer& operator=(OwnedTimer&& other) noexcept;
 
     /// Both replace what was running, and give false while the runtime is stopped. The time is rounded up to 10 ms.
     bool startOnce(ZOS_TASK_ID task, std::chrono::milliseconds delay, Procedure procedure);

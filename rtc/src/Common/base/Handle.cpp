@@ -18,7 +18,7 @@ public:
     void park(Handle<Shared> object) {
         const std::lock_guard guard(_mutex);
         const unsigned now = getCurTicks();
-        if (_current.empty() || now - _periodStart >= PeriodMs) {
+        if (now - _periodStart >= PeriodMs) {
             rotate();
             _periodStart = now;
         }

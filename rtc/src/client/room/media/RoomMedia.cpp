@@ -10,7 +10,6 @@ namespace {
 
 using namespace rtc::qod;
 
-constexpr size_t MaxStreamPacket = 1396;
 constexpr uint32_t MinFrameRate = 5;
 /// An audio level counts in -dBov.
 constexpr int Silence = 127;
@@ -50,7 +49,7 @@ void RoomMedia::requestScreenOf(const std::string& actorId) {
 
 int RoomMedia::sendMediaPacket(PacketType type, StreamId stream, rtc::ByteSpan packet, bool isRtp, uint32_t info) {
     const ActorList::ActorPtr own = _state.ownActor();
-    if (!own || !isRtp || packet.size() > MaxStreamPacket)
+    if (!own || !isRtp)
         return VyxFailed;
     const ActorList::ActorPtr sender = type == PacketType::Audio    ? _state.actors.findByAudioStream(stream)
                                        : type == PacketType::Camera ? _state.actors.findByVideoStream(stream)
