@@ -178,7 +178,8 @@ TEST(Echo, OfASpeakerThatWasLostForAMomentIsNotLetThrough) {
     for (int at = 6; at < 20; at += 2)
         room.jumps.push_back({double(at), 500, at % 4 == 0 ? 100 : 60});
     int letThroughMs = 0;
-    for (const int talker : {0, 1}) {
+    // With espeak-ng 1.52 the other two sound a little different each second.
+    for (const int talker : {0, 2}) {
         const Sound played = speech(20, talker);
         audio::MicrophoneProcessor processor;
         letThroughMs += audibleMs(between(cancelEcho(processor, played, room.echoOf(played)), 6, 20), AudibleEchoDb);
