@@ -18,6 +18,14 @@ protected:
         other.awaitOnline();
         acknowledge(host, ConferenceLost);
     }
+
+    /// The guest, who has seen the host leave, sends again as soon as they hear the clock of the other phone.
+    void expectTheGuestToMeetTheHostOn(Phone& other) {
+        other.wait(1s);
+        guest.awaitText(other.text("timeLabel"));
+        other.awaitPictureAndSpeechOf(guest);
+        guest.awaitPictureAndSpeechOf(other);
+    }
 };
 
 TEST_F(Mishap, AGuestWhoseAppIsKilledEntersAgain) {
@@ -122,10 +130,7 @@ TEST_F(Mishap, TheHostGoesOnOnAnotherPhoneAndComesBackToTheFirst) {
     hostSignsInOn(other);
     awaitTheOthersLeaving(guest);
     enterAgain(other);
-    other.wait(1s);
-    guest.awaitText(other.text("timeLabel"));
-    other.awaitPictureAndSpeechOf(guest);
-    guest.awaitPictureAndSpeechOf(other);
+    expectTheGuestToMeetTheHostOn(other);
 
     enterAgain(host);
     acknowledge(other, ConferenceLost);
@@ -152,7 +157,8 @@ TEST_F(Mishap, TheHostMovesToAnotherPhoneAsSoonAsItsAppIsOpen) {
     other.wait(1s);
     other.tap("进入聊天室");
     acknowledge(host, ConferenceLost);
-    other.awaitPictureAndSpeechOf(guest);
+    awaitTheServedTime(other);
+    expectTheGuestToMeetTheHostOn(other);
 }
 
 class UsbCameraMishap : public RunningMeeting {

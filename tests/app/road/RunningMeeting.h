@@ -25,6 +25,10 @@ protected:
     /// take to move are counted.
     void enterAgain(Phone& phone) {
         enterTheRoom(phone);
+        awaitTheServedTime(phone);
+    }
+
+    void awaitTheServedTime(Phone& phone) {
         const char* const time = &phone == &host ? "00:01:0" : "00:01:";
         phone.waitUntil([&] { return phone.text("timeLabel").starts_with(time); }, "the served time");
     }
