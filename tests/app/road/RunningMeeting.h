@@ -21,13 +21,13 @@ protected:
         expectTheSameClock();
     }
 
-    /// The host's clock goes on from that report, and a guest is told where it stands. The seconds that the screens
-    /// take to move are counted.
     void enterAgain(Phone& phone) {
         enterTheRoom(phone);
         awaitTheServedTime(phone);
     }
 
+    /// The host's clock goes on from that report, and a guest is told where it stands. The seconds that the screens
+    /// take to move are counted.
     void awaitTheServedTime(Phone& phone) {
         const char* const time = &phone == &host ? "00:01:0" : "00:01:";
         phone.waitUntil([&] { return phone.text("timeLabel").starts_with(time); }, "the served time");
