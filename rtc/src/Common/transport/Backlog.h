@@ -6,9 +6,9 @@
 
 namespace Common {
 
-/// The memory that one peer has us hold: bytes not yet looked at, raw data not yet delivered, calls whose replies
-/// are not yet sent. Its limit keeps a peer that sends faster than we serve from filling the process. Any thread may
-/// use it.
+/// Memory that one peer has us hold: bytes not yet looked at, raw data not yet delivered and requests not yet answered,
+/// or the replies not yet sent. Its limit keeps a peer that sends faster than we serve, or that doesn't read, from
+/// filling the process. Any thread may use it.
 class Backlog {
 public:
     /// Room for a few messages of the greatest size.
@@ -18,7 +18,9 @@ public:
     class Share {
     public:
         Share() = default;
-        Share(Backlog& backlog, size_t bytes) : _backlog(&backlog) { add(bytes + Overhead); }
+        Share(Backlog& backlog, size_t bytes) : _backlog(&backlog), _bytes(bytes + Overhead) {
+            backlog._bytes.fetch_add(_bytes, std::memory_order_relaxed);
+        }
         Share(Share&& other) noexcept { *this = std::move(other); }
         Share& operator=(Share&& other) noexcept {
             std::swap(_backlog, other._backlog);
@@ -28,12 +30,6 @@ public:
         ~Share() {
             if (_backlog)
                 _backlog->_bytes.fetch_sub(_bytes, std::memory_order_relaxed);
-        }
-
-        void add(size_t bytes) {
-            _bytes += bytes;
-            if (_backlog)
-                _backlog->_bytes.fetch_add(bytes, std::memory_order_relaxed);
         }
 
     private:

@@ -3,7 +3,6 @@
 #include "Common/Log.h"
 #include "Common/Random.h"
 #include "Common/Time.h"
-#include "rtc/src/Common/transport/ServerCallI.h"
 #include "rtc/src/toolbox/SourceAddress.h"
 
 #include <algorithm>

@@ -21,7 +21,7 @@ String valueOf(const StrStrMap& params, std::string_view key) {
 } // namespace
 
 ServerCallI::ServerCallI(const Handle<EventManagerI>& events, Request request)
-    : EventBase(SendReply), _events(events), _callId(request.callId), _command(std::move(request.command)),
+    : _events(events), _callId(request.callId), _command(std::move(request.command)),
       _params(std::move(request.params)), _objectIdText(valueOf(request.callParams, "id")),
       _magic(valueOf(request.callParams, "__magic")), _callParams(CallParams::create(std::move(request.callParams))),
       _startTicks(getCurTicks()) {
@@ -157,7 +157,6 @@ void ServerCallI::cmdResult(int result, const Stream& reply) {
         _server->__onAnswered();
     _result = result;
     _reply = reply;
-    _share.add(size_t(reply.size()));
     const unsigned period = getCurTicks() - _startTicks;
     logFinished(period);
     // A request that was sent elsewhere may come back, for another adapter or at a better time, and must then be
@@ -173,12 +172,12 @@ void ServerCallI::cmdResult(int result, const Stream& reply) {
 
 void ServerCallI::repeatAnswer() {
     if (_connection)
-        _connection->addReply(this);
+        deliver();
 }
 
 void ServerCallI::deliver() {
     if (_connection)
-        _connection->addReply(this);
+        _connection->addReply({_callId, _result, _reply});
     else if (_resultReceiver)
         std::exchange(_resultReceiver, nullptr)->onResult(this, _result, _reply);
     else if (_async)

@@ -14,9 +14,8 @@ namespace Common {
 class ConnectionI;
 class EventManagerI;
 
-/// A request on the serving side. It is a job while it waits for its server, and then the event that has its
-/// connection send the reply.
-class ServerCallI final : public ServerCall, public EventBase, public ExecuteBase {
+/// A request on the serving side, and the job that has its server answer it.
+class ServerCallI final : public ServerCall, public ExecuteBase {
 public:
     ServerCallI(const Handle<EventManagerI>& events, const Handle<ConnectionI>& connection, Request request,
                 Backlog::Share share);
@@ -41,8 +40,6 @@ public:
     /// Answers with a reply that is complete, reason and all.
     void cmdResult(int result, const Stream& reply);
     void repeatAnswer() override;
-    /// What its connection sends, once it is answered.
-    Reply reply() const { return {_callId, _result, _reply}; }
 
     Handle<IputStream> getParamsStream() override;
     void cmdResult(int result, const Handle<OputStream>& reply) override;
