@@ -140,6 +140,8 @@ protected:
     /// Something has come from the peer over this connection.
     void markPeerHeard();
     void markActive();
+    /// Some of what was sent has left, so there may be room for the replies that wait.
+    void retryReplies();
     /// Whether calls wait although nothing has been sent for a while.
     bool isWaitingInSilence(unsigned now) const;
     /// Logs `what` and the connection's text.
@@ -187,6 +189,7 @@ private:
     bool isIdle() const;
     void finishClose();
     void queueEvent(Handle<EventBase> event, bool urgent);
+    void queueCheck();
 
     // Calls
     void onProcEvent(EventBase& event) override;

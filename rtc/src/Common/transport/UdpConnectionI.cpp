@@ -60,6 +60,7 @@ void UdpConnectionI::recvPacket(std::string_view packet) {
         stream->recvPacket(packet.data(), int(packet.size()));
     else
         report(LogWarning, "UdpConnectionI::__onRecvData create stream failed");
+    retryReplies();
 }
 
 void UdpConnectionI::onRecvData(long long, const Stream& unit) {

@@ -138,6 +138,21 @@ TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileItWasOnItsWay) {
     EXPECT_TRUE(outgoing->results.take() == Texts{"0:" + argument});
 }
 
+TEST_F(UdpPeers, AnAnswerThatWaitsGoesWhenEnoughIsConfirmed) {
+    server.connection->addServer("obj", makeHandle<EchoServer>());
+    server.connection->addServer("long", makeHandle<EchoServer>(std::string(34 << 20, 'x')));
+    const auto first = makeHandle<TestCall>();
+    first->callParams = {{"id", "long"}};
+    client.connection->addCall(first, false);
+    const auto second = call(client);
+    const auto carryWithoutVisits = [&] {
+        clock.advance(10ms);
+        carry(client, server);
+        carry(server, client);
+    };
+    EXPECT_TRUE(support::eventually([&] { return second->results.size() > 0; }, carryWithoutVisits));
+}
+
 TEST_F(UdpPeers, ACallReachesTheServerThatHasRestartedWhileServingIt) {
     const auto outgoing = call(client, "a");
     carryFor(1s); // in which the request is confirmed
