@@ -12,7 +12,9 @@ TEST_F(TwoPhones, AGuestBeforeTheHostIsToldSoWithoutWaitingForTheLoginAndCalledL
     guestFindsTheSlotAndPays();
     guest.kill();
     farSide.cloud.misbehave("login1", peers::CloudFault::hold());
+    const int logins = farSide.cloud.calls("login1");
     guest.start();
+    guest.waitUntil([&] { return farSide.cloud.calls("login1") > logins; }, "a try to log in");
     enterTheRoom(guest);
     // A guest who takes that by the word doesn't tap, and is called all the same.
     guest.awaitText("稍等一下，Tavren正在路上～");
